@@ -6,8 +6,8 @@ import type { Step } from '@shared/records';
 import { beforeEach, expect, it } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
-import { TestComputer } from '../../../test/support/cloudService/testComputer';
-import { picker, unsteadily } from '../../../test/support/cloudService/unsteady';
+import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
+import { picker, seeds, unsteadily } from '../../../test/support/cloudService/unsteady';
 import { picture } from '../service/testService';
 
 const PICTURE = '00000000-0000-4000-8000-000000000001.png';
@@ -46,6 +46,7 @@ beforeEach(async () => {
 /** They follow their sets now and then, and sync until nothing is left to do. Answers whether a conflict of the set was settled. */
 async function rest(pick = picker(1), computers = [b, a]): Promise<boolean> {
   let isSettled = false;
+  await comeToRest(computers);
   for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
     expect(rounds).toBeLessThan(8);
     isQuiet = true;
@@ -234,7 +235,7 @@ it('asks nobody about what two computers hide in their set because a linked copy
   for (const { steps } of [a, b]) expect(steps.list(set)[1]!.title).toBe('New');
 });
 
-it.each([1, 2])(
+it.each(seeds(2))(
   'asks nobody about a guide that only hides what its set does while another computer edits it (after %i passes)',
   async (passes) => {
     const other = a.guides.create({ title: 'Guide' }).id;
@@ -427,10 +428,7 @@ it.each<[string, (c: TestComputer) => unknown]>([
   expect(shown()).toEqual(Array(5).fill(1));
 });
 
-/** More of them, or others, can be tried with these variables. */
-const { SEEDS = 3, SEED = 1 } = process.env;
-
-it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
+it.each(seeds(3))(
   'shows the same in a set and its linked copies on all computers, and nothing that was hidden (seed %i)',
   { timeout: 60_000 },
   async (seed) => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, it } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
-import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
 import { duplicateGuide } from '../library/duplicateGuide';
 import { picture } from '../service/testService';
 import { comesFromHiding, packageFromDb } from '../transfer/guidePackage';
@@ -111,4 +111,26 @@ it('copied steps learn it also while their guide is being sent', async () => {
   service.fault('POST */finish', () => a.steps.setImageEdits(record, { annotations: [BLUR], crop: null }));
   await rest();
   expect(onBoth([guide])).toEqual([true, true]);
+});
+
+it('copied steps learn it also while their guide follows a set whose conflict is open', async () => {
+  a.steps.importSteps([a.steps.list(guide)[0]!.id], user, null);
+  // It would tell the other computer.
+  await a.sync.stop(guide, false);
+  await rest();
+  for (const [side, title] of [
+    [b, 'From B'],
+    [a, 'From A'],
+  ] as const) {
+    side.steps.create(set, { title });
+    side.shared.sync();
+    await side.sync.run();
+  }
+  await comeToRest([a, b]);
+  a.steps.setImageEdits(record, { annotations: [BLUR], crop: null });
+  await comeToRest([a, b]);
+  // The set itself tells this computer so only after the conflict.
+  const own = ({ library: { db } }: TestComputer) =>
+    packageFromDb(db, user).steps.filter(({ settings }) => !settings.sharedFrom);
+  expect([a, b].map((side) => own(side).map(comesFromHiding))).toEqual([[true], [true]]);
 });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
+import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
@@ -19,7 +20,7 @@ import type { UncoversOn } from '../transfer/insertSteps';
 import { goneWithSets, linkedLike } from '../transfer/linksHere';
 import { withoutBlurs } from '../transfer/pairSteps';
 import { assertAbout, guidePath, revisionOf } from './answers';
-import { noteKeptBack } from './keptBack';
+import { noteKeptBack, originsKeptBack } from './keptBack';
 import { hasFollowed, noteUnsent, type SyncLink, type SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
@@ -238,6 +239,27 @@ export class Puller {
     });
     const isBare = hidesMore(hiddenInPackage(common), hiddenInPackage(newer));
     return !isBare && showTheSame(plain(common), plain(newer));
+  }
+
+  /** Whether a guide has nothing new but what its linked copies show of these sets. */
+  async onlyFollowed(link: SyncLink, sets: ReadonlySet<string>): Promise<boolean> {
+    if (sets.size === 0 || !hasFollowed(link)) return false;
+    const links = stepsFromDb(this.db, link.guideId).map(({ settings }) => settings.sharedFrom);
+    const copies = new Set(links.flatMap((of) => (of && sets.has(of.guideId) ? of.insertId : [])));
+    const common = copies.size > 0 && (await this.lastInStep(link));
+    if (!common) return false;
+    const [here, sent] = [sanitizePackage(packageFromDb(this.db, link.guideId)), common].map(
+      ({ guide, steps }): GuidePackage => ({
+        guide,
+        steps: steps.filter(({ settings }) => !copies.has(settings.sharedFrom?.insertId ?? '')),
+      }),
+    ) as [GuidePackage, GuidePackage];
+    const told = originsKeptBack(sent);
+    return (
+      showTheSame(here, sent) &&
+      !hidesMore(hiddenInPackage(here), hiddenInPackage(sent)) &&
+      [...originsKeptBack(here)].every((origin) => told.has(origin))
+    );
   }
 
   private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
-import { picker, unsteadily } from '../../../test/support/cloudService/unsteady';
+import { picker, seeds, unsteadily } from '../../../test/support/cloudService/unsteady';
 
 /** The titles of all steps on a computer: in its guides and in their versions. */
 function everything({ guides, steps, library: { versions } }: TestComputer): string[] {
@@ -11,7 +11,7 @@ function everything({ guides, steps, library: { versions } }: TestComputer): str
   });
 }
 
-it.each([1, 2])(
+it.each(seeds(2))(
   'loses no edit through random passes, faults and restarts (seed %i)',
   { timeout: 120_000 },
   async (seed) => {

@@ -13,7 +13,7 @@ import { expect, test } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { withScans } from '../../../test/support/cloudService/testScans';
-import { picker } from '../../../test/support/cloudService/unsteady';
+import { picker, seeds } from '../../../test/support/cloudService/unsteady';
 import type { Recognition } from '../scan';
 import { picture } from '../service/testService';
 import { comesFromHiding, packageFromDb } from '../transfer/guidePackage';
@@ -91,10 +91,7 @@ const liveAgain = (deleted: Shown, shown: Shown[]) =>
     ? shown.find((step) => step.where === 'live' && nameOf(step) === nameOf(deleted))
     : undefined;
 
-/** More of them, or others, can be tried with these variables. */
-const { SEEDS = 5, SEED = 1 } = process.env;
-
-test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
+test.each(seeds(5))(
   'what was hidden on one of two computers stays hidden on both until somebody uncovers it (seed %i)',
   { timeout: 60_000 },
   async (seed) => {

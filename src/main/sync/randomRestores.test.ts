@@ -5,7 +5,7 @@ import { expect, it } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
-import { picker, unsteadily } from '../../../test/support/cloudService/unsteady';
+import { picker, seeds, unsteadily } from '../../../test/support/cloudService/unsteady';
 import { ownOutcome, travelled, type UndoEntry } from '../../renderer/src/editor/undoEntry';
 import { openForeign } from '../db/check';
 import { DB_FILE, type Db } from '../db/database';
@@ -161,7 +161,7 @@ class Installation {
   }
 }
 
-it.each([1, 2])(
+it.each(seeds(2))(
   'loses nothing and revives nothing through random restores, undo, reusable steps, passes and kills (seed %i)',
   { timeout: 180_000 },
   async (seed) => {

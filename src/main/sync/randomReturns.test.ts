@@ -7,7 +7,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
-import { picker } from '../../../test/support/cloudService/unsteady';
+import { picker, seeds } from '../../../test/support/cloudService/unsteady';
 import { storeImage } from '../library/images';
 import { TestTransfer } from '../transfer/testTransfer';
 
@@ -24,13 +24,8 @@ function secretsOn({ title, annotations }: Shown, isHidden: boolean): string[] {
   );
 }
 
-/**
- * More of them, or others, can be tried with these variables. Among the first ones the other computer soon deletes what the
- * colleague hides.
- */
-const { SEEDS = 5, SEED = 34 } = process.env;
-
-test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
+// Among these the other computer soon deletes what the colleague hides.
+test.each(seeds(5, 34))(
   'what a colleague hides stays hidden on two computers, whatever they delete and bring back (seed %i)',
   { timeout: 60_000 },
   async (seed) => {

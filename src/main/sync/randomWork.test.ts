@@ -2,8 +2,8 @@ import type { Guide, StepState } from '@shared/records';
 import { flattenSteps } from '@shared/steptree';
 import { expect, it } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
-import { TestComputer } from '../../../test/support/cloudService/testComputer';
-import { picker, unsteadily } from '../../../test/support/cloudService/unsteady';
+import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
+import { picker, seeds, unsteadily } from '../../../test/support/cloudService/unsteady';
 
 interface Side {
   computer: TestComputer;
@@ -34,7 +34,7 @@ const linkedIn = ({ steps }: TestComputer, id: string) =>
 
 const titlesIn = ({ steps }: TestComputer, id: string) => steps.list(id).map(({ title }) => title);
 
-it.each([1, 2])(
+it.each(seeds(2))(
   'keeps approvals, reviews, links and steps through random work on two computers (seed %i)',
   { timeout: 180_000 },
   async (seed) => {
@@ -196,6 +196,8 @@ it.each([1, 2])(
       check();
     }
 
+    await comeToRest([a, b]);
+    check();
     a.steps.create(set, { title: 'Set again' });
     for (let round = 0; round < 6; round += 1)
       for (const side of sides) {

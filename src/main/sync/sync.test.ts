@@ -8,7 +8,7 @@ import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
-import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
 import { testFolder } from '../db/testLibrary';
 import { picture } from '../service/testService';
@@ -524,6 +524,25 @@ describe('linked copies of reusable steps', () => {
     await b.sync.run();
     await a.sync.run();
     expect(setsOn(a, onA)).toEqual([undefined, undefined, undefined]);
+  });
+
+  it('are not sent back and forth while a conflict of their set is open', async () => {
+    await a.sync.keep([set]);
+    const [setOnB] = (await b.downloadAll()) as [string];
+    await comeToRest([a, b]);
+    a.steps.update(a.steps.list(set)[0]!.id, { title: 'From A' });
+    b.steps.update(b.steps.list(setOnB)[0]!.id, { title: 'From B' });
+    await comeToRest([a, b]);
+    expect([titlesOn(a, onA)[1], titlesOn(b, onB)[1]]).toEqual(['From A', 'From B']);
+
+    b.rename(onB, 'Renamed');
+    await comeToRest([a, b]);
+    expect([titlesOn(b, onB)[1], a.titles()]).toEqual(['From B', ['Renamed']]);
+
+    await b.sync.resolve(setOnB, 'mine');
+    await comeToRest([a, b]);
+    expect(titlesOn(a, onA)[1]).toBe('From B');
+    expect([await a.sync.run(), await b.sync.run()]).toEqual([NOTHING, NOTHING]);
   });
 
   it('follow their set on no computer once an undo unlinked them', async () => {

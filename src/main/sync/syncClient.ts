@@ -280,15 +280,19 @@ export class SyncClient {
   private async pass(): Promise<SyncResult> {
     const list = await this.refresh();
     const result = { pushed: 0, pulled: 0, conflicts: 0 };
+    /** Reusable sets that are not in step, such as after a conflict. */
+    const unsettled = new Set<string>();
     // By its reusable sets, which come first, a guide tells what was uncovered in their linked copies.
     for (const link of this.links.all().toSorted((a, b) => b.isReusable - a.isReusable)) {
       const inCloud = list.guides.get(link.cloudId);
       if (!inCloud) continue;
       let state = stateOf(link, inCloud.revision);
+      if (link.isReusable) unsettled.add(link.guideId);
       try {
         if (state === 'conflict') state = await this.settle(link, inCloud.revision);
         if (state === 'conflict') result.conflicts += 1;
-        if (state === 'local') {
+        // Other computers follow their own edition of the set, and would send that back.
+        if (state === 'local' && !(await this.pull.onlyFollowed(link, unsettled))) {
           await this.push(link, Math.max(link.revision, inCloud.revision));
           result.pushed += 1;
         }
@@ -296,6 +300,7 @@ export class SyncClient {
           await this.pull.into(link, { check: () => this.assertUntouched(link) });
           result.pulled += 1;
         }
+        if (state !== 'conflict') unsettled.delete(link.guideId);
       } catch (error) {
         if (hasCode(error, 'conflict')) result.conflicts += 1;
         else if (!(error instanceof Changed)) this.lastError = messageFor(error);

@@ -101,3 +101,15 @@ export class TestComputer {
     return ids;
   }
 }
+
+/** They follow their sets and sync until nothing is left to do but to settle conflicts. */
+export async function comeToRest(computers: readonly TestComputer[]): Promise<void> {
+  for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
+    if (rounds === 8) throw new Error('Sync never comes to rest');
+    isQuiet = true;
+    for (const { sync, shared } of computers) {
+      const { pushed, pulled } = await sync.run();
+      if (shared.sync() + pushed + pulled > 0) isQuiet = false;
+    }
+  }
+}

@@ -14,6 +14,12 @@ export function picker(seed: number): Pick {
   };
 }
 
+/** The seeds of a random test. More of them, or others, can be tried with the variables SEEDS and SEED. */
+export function seeds(count: number, first = 1): number[] {
+  const { SEEDS = count, SEED = first } = process.env;
+  return Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place);
+}
+
 const STAGES = [
   'GET */guides',
   'POST */guides',
