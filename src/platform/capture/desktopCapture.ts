@@ -7,7 +7,7 @@ import { elementAt } from './programs/element';
 import { findElements } from './programs/findElements';
 import { passwordPlacesIn } from './programs/passwordPlaces';
 import { placedTextsIn } from './programs/placedTexts';
-import { boundsOfTexts, ranOutOfTime, textsIn } from './programs/texts';
+import { boundsOfTexts, mayTellMore, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';
 import { KnownValues } from './reading/knownValues';
 import { Recent } from './reading/recent';
@@ -165,8 +165,8 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   async visibleText({ window, timeoutMs, onlyLate = false }: VisibleTextQuery) {
-    if (onlyLate && !ranOutOfTime()) return [];
     const asked = await windowByHandle(await connectX11(), window);
+    if (onlyLate && !(asked && (await mayTellMore(asked)))) return [];
     const shown = asked ? await within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
     this.lastShown = shown;
     // What it does not tell any more, or not in time, may stand in the picture all the same.

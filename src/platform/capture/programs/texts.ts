@@ -53,8 +53,13 @@ export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise
   return [...new Set(texts.flatMap((text) => text.trim() || []))];
 }
 
-/** Whether the window that was read last had no time to tell all its texts, or where they stand. */
-export const ranOutOfTime = () => !lastReading?.isWhole;
+/** A program that is only busy answers between two pieces of work; a frozen one never does. */
+const ANSWER_MS = 1000;
+
+/** Whether the window had no time to tell all its texts, or where they stand, and is not frozen. */
+export async function mayTellMore(window: DesktopWindow): Promise<boolean> {
+  return !lastReading?.isWhole && (await within(ANSWER_MS, frameOf(window), null)) !== null;
+}
 
 /** For each text the places where the window shows it. */
 export async function boundsOfTexts(
