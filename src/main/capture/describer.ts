@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { type CapturePreferences, enabledKinds } from '@shared/capture/preferences';
 import { editTitle, stepTitle, typedTitle } from '@shared/capture/stepTitles';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
@@ -10,6 +11,7 @@ import { locateLate, type Shot, type TypedValue, typedBlurs, withBlurs } from '.
 import { type Action, decorate } from './decorate';
 
 export const ELEMENT_TIMEOUT_MS = 1500;
+const LONGEST_END_MS = 1500;
 
 interface Seen {
   element?: NativeElement | null;
@@ -126,9 +128,14 @@ export class StepDescriber {
     return this.native.shownPasswords(window.handle, ELEMENT_TIMEOUT_MS).catch(() => []);
   }
 
-  /** No later step makes up for what the program did not tell in time for the last one. */
+  /**
+   * No later step makes up for what the program did not tell in time for the last one. Nobody waits long for that: it may
+   * still answer before the pictures are searched at the end.
+   */
   async end({ redact }: CapturePreferences): Promise<void> {
-    if (this.lastShot) await locateLate(this.native, this.lastShot, redact);
+    if (!this.lastShot) return;
+    const late = locateLate(this.native, this.lastShot, redact);
+    await Promise.race([late, setTimeout(LONGEST_END_MS, undefined, { ref: false })]);
   }
 
   /** The marks of the action, with blurs over the sensitive text around it. */
