@@ -78,6 +78,7 @@ it('refuses a container that was tampered with, and leaves no file', async () =>
     expect(existsSync(at('opened')), name).toBe(false);
   }
   await expect(decryptFile(at('sealed'), at('opened'), randomBytes(32))).rejects.toThrow('decrypted');
+  await expect(decryptFile(at('sealed'), at('no folder/opened'), key)).rejects.toThrow('ENOENT');
 });
 
 it('carries a picture under a keyed id, unless it changed meanwhile', async () => {

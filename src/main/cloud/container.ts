@@ -134,8 +134,9 @@ export async function encryptFile(
 /** `dest` grows as chunks are verified, so it is complete only once the call succeeded. */
 export function decryptFile(source: string, dest: string, key: Buffer): Promise<void> {
   return convert(source, dest, (file) =>
-    writeGroups(dest, opened(file, key)).catch(() => {
-      throw new DecryptError();
+    writeGroups(dest, opened(file, key)).catch((error) => {
+      // A full disk tells nothing about the container.
+      throw 'syscall' in error ? error : new DecryptError();
     }),
   );
 }

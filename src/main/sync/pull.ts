@@ -7,12 +7,13 @@ import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePa
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
-import { decryptFile } from '../cloud/container';
+import { DecryptError, decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
 import { uncoversAll } from '../db/hidden';
 import { hiddenInPackage, hiddenSince, hideAlso, hidesMore, uncoveredSince } from '../db/hideAlso';
+import { PlainError } from '../errors';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
@@ -44,6 +45,10 @@ interface FetchedGuide {
 
 /** The service keeps only the newest revisions. */
 const isGone = (error: unknown) => error instanceof CloudError && error.status === 404;
+
+/** Whether a revision arrived and will never open here, as it is damaged or was made by a newer version. */
+export const staysUnreadable = (error: unknown): boolean =>
+  error instanceof DecryptError || (error instanceof PlainError && !(error instanceof CloudError));
 
 /** Brings cloud guides into the library. */
 export class Puller {
@@ -175,11 +180,15 @@ export class Puller {
     });
   }
 
-  /** Links the guide that a cloud guide was made of if it is among these, and then takes it out of them. */
-  linkOneOf(guideIds: Set<string>, cloudId: string): Promise<void> {
+  /**
+   * Links the guide that a cloud guide was made of if it is among these, and then takes it out of them. Answers its id in any
+   * case.
+   */
+  linkOneOf(guideIds: Set<string>, cloudId: string): Promise<string> {
     return inWorkFolder(async (tmp) => {
       const fetched = await this.fetchGuide(cloudId, undefined, tmp);
       this.linkAgain(cloudId, fetched, (id) => guideIds.delete(id));
+      return fetched.file.pkg.guide.id;
     });
   }
 
@@ -200,8 +209,7 @@ export class Puller {
   }
 
   /** Puts a guide in step that shows just what this revision does. Answers whether it does. */
-  async settle({ guideId, cloudId }: SyncLink, revision: number): Promise<boolean> {
-    const pkg = await this.packageOf(cloudId, revision);
+  settle({ guideId, cloudId }: SyncLink, revision: number, pkg: GuidePackage): boolean {
     const isSame = this.importer.isSame(pkg, guideId);
     if (isSame) this.putInStep(guideId, cloudId, revision, pkg);
     return isSame;
@@ -222,13 +230,12 @@ export class Puller {
    * Whether this revision shows just what the one does that the guide here was made of. Sets and linked copies may also
    * hide more: they do so by themselves where the other does.
    */
-  async isUnedited(link: SyncLink, newest: number): Promise<boolean> {
-    const { guideId, cloudId, localUpdatedAt } = link;
+  async isUnedited(link: SyncLink, newer: GuidePackage): Promise<boolean> {
+    const { guideId, localUpdatedAt } = link;
     // What a backup brought back was made of an earlier one, and may lack pictures.
     if (!localUpdatedAt || this.importer.lacksPictures(packageFromDb(this.db, guideId), guideId))
       return false;
     const common = await this.lastInStep(link);
-    const newer = await this.packageOf(cloudId, newest);
     if (!common) return false;
     if (showTheSame(common, newer)) return true;
     const linked = new Set(newer.steps.flatMap(({ id, settings }) => (settings.sharedFrom ? id : [])));

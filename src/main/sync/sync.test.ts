@@ -7,9 +7,11 @@ import { strFromU8, unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
+import type { StoredGuide } from '../../../test/support/cloudService/guides';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
 import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
+import { encryptFile } from '../cloud/container';
 import { testFolder } from '../db/testLibrary';
 import { picture } from '../service/testService';
 import { writeBackup } from '../transfer/backup/backupFile';
@@ -18,6 +20,7 @@ import { backupWork } from '../transfer/backup/backupWork';
 import { packageFromDb } from '../transfer/guidePackage';
 import { Importer } from '../transfer/importer';
 import { TestTransfer } from '../transfer/testTransfer';
+import { writeArchive } from '../transfer/zip/writeArchive';
 
 const LIST = 'GET /api/v1/sync/guides';
 const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
@@ -629,7 +632,10 @@ it.each([
 ] as const)('leaves a conflict alone until it is settled with %s', async (choice, here, there) => {
   await editOnA();
   b.rename(onB, 'From B');
+  const reads = () => service.received('GET /storage/*').length;
+  const before = reads();
   expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts: 1 });
+  expect(reads() - before).toBe(1);
   expect([b.titles(), await b.sync.badges()]).toEqual([['From B'], { [onB]: 'conflict' }]);
   await b.sync.resolve(onB, choice);
   await a.sync.run();
@@ -1002,6 +1008,35 @@ describe('a guide that the cloud has already', () => {
     await expect(a.sync.keep([onA, other])).rejects.toThrow('Printer: Couldn’t reach Dovra Cloud');
     await a.sync.keep([onA, other]);
     expect([service.guides.size, (await a.sync.status()).cloudOnly]).toEqual([2, []]);
+  });
+
+  it.each<[string, (guide: StoredGuide) => unknown]>([
+    ['was sealed with another key', (guide) => (guide.key = Buffer.alloc(32).toString('base64'))],
+    [
+      'was made by a newer version',
+      async ({ key, revisions: [newest] }) => {
+        const path = join(testFolder(), 'newer');
+        const manifest = { format: 'dovra-guide', version: 2 };
+        await writeArchive(path, [['manifest.json', Buffer.from(JSON.stringify(manifest))]]);
+        const { size } = await encryptFile(path, newest!.file.path!, Buffer.from(key, 'base64'));
+        newest!.file.size = size;
+      },
+    ],
+  ])('keeps no other guide of its title out when it %s', async (_, change) => {
+    await change([...service.guides.values()][0]!);
+    const other = b.guides.create({ title: 'Printer' }).id;
+    await b.sync.stop(onB, false);
+    expect(await b.sync.keep([other])).toEqual({ ...NOTHING, pushed: 1 });
+  });
+
+  it('is read once, however many other guides of its title are kept', async () => {
+    await b.sync.stop(onB, false);
+    const reads = () => service.received('GET /storage/*').length;
+    const before = reads();
+    for (let count = 0; count < 3; count += 1) await b.sync.keep([b.guides.create({ title: 'Printer' }).id]);
+    expect(reads() - before).toBe(1);
+    await b.sync.keep([onB]);
+    expect((await b.sync.status()).cloudOnly).toEqual([]);
   });
 
   it.each(['synced', 'conflict'])('is linked again when it comes back from a backup (%s)', async (state) => {

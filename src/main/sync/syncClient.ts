@@ -3,6 +3,7 @@ import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } 
 import { textOr, textsIn } from '@shared/json';
 import { pool } from '@shared/pool';
 import type { StepCopies } from '@shared/stepLinks';
+import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
@@ -20,7 +21,7 @@ import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './ans
 import { badgesOf, describe } from './describe';
 import { linkCopies } from './linkCopies';
 import { type SyncLink, SyncLinks, sentTime, stateOf } from './links';
-import { Puller } from './pull';
+import { Puller, staysUnreadable } from './pull';
 import { type PushUses, push } from './push';
 
 export interface SyncUses extends PushUses {
@@ -54,6 +55,9 @@ export class SyncClient {
   private readonly differed = new Map<string, string>();
   /** The revisions of guides whose copies were linked, and the sets that were here then. */
   private readonly linked = new Map<string, string>();
+
+  /** The ids of the guides that revisions were made of, or empty texts for those that cannot be read. */
+  private readonly madeOf = new Map<string, string>();
 
   constructor(private readonly uses: SyncUses) {
     this.links = new SyncLinks(uses.db, () => uses.transport.account());
@@ -189,7 +193,7 @@ export class SyncClient {
           'This guide was removed from Dovra Cloud on another computer. It stays here, no longer synced.',
         );
       if (choice === 'mine') {
-        await this.hideAsInCloud(link);
+        await this.hideAsInCloud(link, await this.pull.packageOf(link.cloudId));
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);
@@ -198,9 +202,8 @@ export class SyncClient {
   }
 
   /** Whoever keeps this copy has not uncovered what the other one hides. */
-  private async hideAsInCloud(link: SyncLink): Promise<void> {
+  private async hideAsInCloud(link: SyncLink, pkg: GuidePackage): Promise<void> {
     const { db } = this.uses;
-    const pkg = await this.pull.packageOf(link.cloudId);
     const known = pairSteps(pkg.steps, stepsFromDb(db, link.guideId));
     const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
     const hidden = underBothIds(hiddenInPackage(pkg), ids);
@@ -318,13 +321,13 @@ export class SyncClient {
     const sides = `${revision} ${link.updatedAt}`;
     if (this.differed.get(link.guideId) === sides) return 'conflict';
     try {
-      if (await this.pull.settle(link, revision)) return 'synced';
-      if (await this.pull.isUnedited(link, revision)) {
-        await this.hideAsInCloud(link);
+      const pkg = await this.pull.packageOf(link.cloudId, revision);
+      if (this.pull.settle(link, revision, pkg)) return 'synced';
+      if (await this.pull.isUnedited(link, pkg)) {
+        await this.hideAsInCloud(link, pkg);
         // Now it has all of that revision: what this hides must not pass for hidden by the person here.
         const { guideId, cloudId, localUpdatedAt } = link;
-        const common = await this.pull.packageOf(cloudId, revision);
-        this.links.saveLink(guideId, cloudId, revision, localUpdatedAt, common);
+        this.links.saveLink(guideId, cloudId, revision, localUpdatedAt, pkg);
         return 'local';
       }
       this.differed.set(link.guideId, sides);
@@ -373,8 +376,8 @@ export class SyncClient {
 
   /**
    * Links those of the guides that the cloud has already, such as after a backup was restored from before they were kept
-   * there. Only cloud guides of the same title are read, as reading all takes long. Answers why some could not be, by their
-   * titles.
+   * there. Only cloud guides of the same title are read, and each once, as reading all takes long. Answers why some could not
+   * be read yet, by their titles.
    */
   private async linkAgain(guideIds: readonly string[]): Promise<ReadonlyMap<string, unknown>> {
     const list = await this.refresh();
@@ -383,10 +386,18 @@ export class SyncClient {
     const titles = new Set([...wanted].map((id) => this.links.guide(id)?.title));
     const { cloudOnly } = describe(list, this.links.all());
     const unread = new Map<string, unknown>();
-    const alike = cloudOnly.filter(({ title }) => titles.has(title));
-    await pool(alike, PARALLEL, ({ id, title }) =>
-      this.pull.linkOneOf(wanted, id).catch((error) => void unread.set(title, error)),
-    );
+    const alike = cloudOnly.filter(({ id, title, revision }) => {
+      const guideId = this.madeOf.get(`${id} ${revision}`);
+      return titles.has(title) && (guideId === undefined || wanted.has(guideId));
+    });
+    await pool(alike, PARALLEL, async ({ id, title, revision }) => {
+      try {
+        this.madeOf.set(`${id} ${revision}`, await this.pull.linkOneOf(wanted, id));
+      } catch (error) {
+        if (staysUnreadable(error)) this.madeOf.set(`${id} ${revision}`, '');
+        else unread.set(title, error);
+      }
+    });
     return unread;
   }
 
