@@ -55,6 +55,8 @@ export class DesktopCapture implements Required<NativeModule> {
   private readonly pictureAreas = new Recent<PhysicalRect>(MOST_PICTURES);
   /** The texts of the window that was read last, until their values are located. */
   private lastShown: string[] = [];
+  /** What a program told last: a busy one tells nothing. */
+  private told: readonly string[] = [];
   private hook: ClickHook | null = null;
   /** What is asked of a hook that still starts must not be lost. */
   private readonly hookTurns = new Turns();
@@ -136,6 +138,7 @@ export class DesktopCapture implements Required<NativeModule> {
       await this.prepare();
       this.typedFields.clear();
       this.locatedTexts.clear();
+      this.told = [];
       const hook = new ClickHook(config, callback, this.pictures, this.typedFields);
       await hook.start();
       this.hook = hook;
@@ -169,6 +172,7 @@ export class DesktopCapture implements Required<NativeModule> {
     if (onlyLate && !(asked && (await mayTellMore(asked)))) return [];
     const shown = asked ? await within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
     this.lastShown = shown;
+    if (shown.length > 0) this.told = shown;
     // What it does not tell any more, or not in time, may stand in the picture all the same.
     return [...shown, ...this.locatedTexts.textsOf(window)];
   }
@@ -206,8 +210,9 @@ export class DesktopCapture implements Required<NativeModule> {
     );
     const all = texts.map(async (text, index) => {
       const now = seen[index]!;
+      const isTold = this.told.some((one) => one.includes(text));
       const typed = eventId === undefined ? [] : this.typedFields.placesOf(eventId, text);
-      return [...typed, ...(await this.locatedTexts.placesIn(handle, text, now, pictured)), ...now];
+      return [...typed, ...(await this.locatedTexts.placesIn(handle, text, now, pictured, isTold)), ...now];
     });
     const places = await Promise.all(all);
     await this.locatedTexts.note(handle, texts, seen, pictured);

@@ -27,11 +27,20 @@ it.each([
   ['only once where it has not moved', ADDRESS, 1, [WIDE], []],
   ['not where the picture shows another one', 'Northern Road', 1, [], []],
   ['not where the picture shows nothing', '', 1, [], []],
+  ['not where another one begins like it', 'ada@oak and more', 1, [], []],
+  ['not where only its beginning is left, and nothing covers the rest', 'ada@oak', 1, [], []],
   ['not in another window', ADDRESS, 2, [], []],
 ])('finds a text again %s', async (_, shown, window, found, expected) => {
   const texts = new LocatedTexts();
   await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
   expect(await texts.placesIn(window, ADDRESS, found, picture(shown))).toEqual(expected);
+});
+
+it('finds what a menu without a border leaves of a text that the program still tells', async () => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  const [part] = await texts.placesIn(1, ADDRESS, [], picture('ada@oak'), true);
+  expect(part).toEqual({ ...WIDE, width: expect.closeTo(60, -1.5) });
 });
 
 it('finds what a menu leaves of a text, and the whole text once the menu is closed', async () => {

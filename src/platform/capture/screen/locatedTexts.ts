@@ -56,13 +56,22 @@ export class LocatedTexts {
     this.located = [...known, ...seen].slice(-MOST_KEPT);
   }
 
-  /** The places beside those found now where a picture still shows a text, or a part of it. */
-  async placesIn(window: number, text: string, found: readonly PhysicalRect[], pictured: Pictured) {
+  /**
+   * The places beside those found now where a picture still shows a text, or a part of it. `isTold` says whether the program
+   * still has the text.
+   */
+  async placesIn(
+    window: number,
+    text: string,
+    found: readonly PhysicalRect[],
+    pictured: Pictured,
+    isTold = false,
+  ) {
     const isNew = (area: PhysicalRect) => !found.some((place) => covers(place, area));
     const others = this.located.filter(
       (one) => one.window === window && one.text === text && !one.isPast && isNew(one.look.area),
     );
-    return (await partsIn(pictured, others)).filter(isNew);
+    return (await partsIn(pictured, others, isTold)).filter(isNew);
   }
 
   /**
@@ -82,7 +91,7 @@ export class LocatedTexts {
           one.window === window && one.text === text && covers(growRect(one.look.area, SAME_PLACE), place),
       );
       if (known.length === 0 || !covered.some((cover) => intersect(cover, place))) return [place];
-      return partsIn(pictured, known);
+      return partsIn(pictured, known, true);
     });
     return (await Promise.all(parts)).flat();
   }
@@ -97,10 +106,14 @@ export class LocatedTexts {
   }
 }
 
-async function partsIn(pictured: Pictured, located: readonly Located[]): Promise<PhysicalRect[]> {
+async function partsIn(
+  pictured: Pictured,
+  located: readonly Located[],
+  isTold: boolean,
+): Promise<PhysicalRect[]> {
   const parts = located.map(async ({ look }) => {
     const shown = await pictured(look.area);
-    return shown ? keptParts(look, shown) : [];
+    return shown ? keptParts(look, shown, isTold) : [];
   });
   return (await Promise.all(parts)).flat();
 }

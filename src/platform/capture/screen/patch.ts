@@ -9,10 +9,16 @@ const EDGE = 48;
 const FAINT = 3;
 /** Letters fill what is left of a line that is cut off. */
 const LOWEST_LINE = 12;
-/** How much more alike a part of a line's height must be than all of it. */
-const CLEARLY = 2;
 /** Fewer changed edge pixels are a caret or a focus ring. */
 const FEWEST_CHANGED = 40;
+
+/** How much more alike a part of a line's height must be than all of it. */
+const CLEARLY = 2;
+/** In pixels: letters may seem to go on a little in what covers them, and hide as much of its border. */
+const NEAR = 3;
+const HIDDEN_BORDER = 1;
+/** The share of its edges that a text may lose without being another one. */
+const MOST_CHANGED = 1 / 4;
 
 /** Around a field, with its rounded corners. */
 const BORDER = 4;
@@ -43,21 +49,23 @@ export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean 
 
 /**
  * The parts of a patch's area where a later one still shows the same letters: all of it, or what a menu leaves of it. None
- * where none can be read.
+ * where none can be read. A white menu on a white page has no border, so that only a text that is still there is known to be
+ * covered by one.
  */
-export function keptParts(before: Patch, now: Patch): PhysicalRect[] {
-  const { width, height } = before.area;
+export function keptParts(before: Patch, now: Patch, isThere = false): PhysicalRect[] {
+  const { x, y, width } = before.area;
   // An editor may draw the letters of its field a pixel higher or lower.
   const likeness = [0, -1, 1].map((shift) => likenessOf(before, now, shift));
-  const best = likeness.map((alike) => ({ alike, part: mostAlike(alike, width, height) }));
+  const best = likeness.map((alike) => ({ alike, part: mostAlike(alike, now, before.area, isThere) }));
   const { alike, part } = best.reduce((one, other) =>
     (other.part?.score ?? 0) > (one.part?.score ?? 0) ? other : one,
   );
   const parts: PhysicalRect[] = [];
-  for (let next = part; next; next = mostAlike(alike, width, height)) {
-    parts.push({ ...next.part, x: before.area.x + next.part.x, y: before.area.y + next.part.y });
-    for (let y = next.part.y; y < next.part.y + next.part.height; y++)
-      alike.fill(0, y * width + next.part.x, y * width + next.part.x + next.part.width);
+  for (let next = part; next; next = mostAlike(alike, now, before.area, isThere)) {
+    const { area } = next;
+    parts.push(area);
+    for (let row = area.y - y; row < area.y - y + area.height; row++)
+      alike.fill(0, row * width + area.x - x, row * width + area.x - x + area.width);
   }
   return parts;
 }
@@ -77,33 +85,46 @@ function likenessOf(before: Patch, now: Patch, shift: number): Int8Array {
 }
 
 interface AlikePart {
-  part: PhysicalRect;
+  area: PhysicalRect;
   score: number;
 }
 
-/** The part that is most alike: in all rows, or in the upper or lower ones where a menu covers the others. */
-function mostAlike(alike: Int8Array, width: number, height: number): AlikePart | null {
-  let whole: AlikePart | null = null;
-  let cut: AlikePart | null = null;
+/** The part that is most alike: in all rows, or in those above or below what covers the others. */
+function mostAlike(
+  alike: Int8Array,
+  now: Patch,
+  { x, y, width, height }: PhysicalRect,
+  isThere: boolean,
+): AlikePart | null {
+  let best: AlikePart | null = null;
   for (const isUpper of [true, false]) {
     const columns = new Int32Array(width);
+    const inked = new Int32Array(width);
     for (let rows = 1; rows <= height; rows++) {
       const row = isUpper ? rows - 1 : height - rows;
-      for (let x = 0; x < width; x++) columns[x]! += alike[row * width + x]!;
-      const found = bestRun(columns);
-      if (!found) continue;
-      const one = { part: { ...found.run, y: isUpper ? 0 : row, height: rows }, score: found.score };
-      if (rows === height) whole = one;
-      else if (one.score > (cut?.score ?? 0)) cut = one;
+      for (let column = 1; column < width; column++) {
+        columns[column]! += alike[row * width + column]!;
+        if (isFaintEdge(now, x + column, y + row)) inked[column]!++;
+      }
+      if (rows < height && !isThere && !isLine(now, y + (isUpper ? rows : row))) continue;
+      const found = bestRun(columns, (column) => isThere || inked[column]! >= rows - HIDDEN_BORDER);
+      // A spell checker's wave may come or go beneath the letters.
+      if (!found || found.score * (rows === height ? CLEARLY : 1) < (best?.score ?? 0)) continue;
+      best = {
+        area: { x: x + found.start, y: isUpper ? y : y + row, width: found.end - found.start, height: rows },
+        score: found.score,
+      };
     }
   }
-  // A spell checker's wave may come or go beneath the letters.
-  return cut && cut.score > CLEARLY * (whole?.score ?? 0) ? cut : whole;
+  return best;
 }
 
-/** The neighbouring columns with the highest sum. */
-function bestRun(columns: Int32Array) {
-  let best: { run: { x: number; width: number }; score: number } | null = null;
+/**
+ * The neighbouring columns with the highest sum. Where others changed and no border lies between, nothing covers a text:
+ * another one stands there.
+ */
+function bestRun(columns: Int32Array, isBorder: (column: number) => boolean) {
+  let best: { start: number; end: number; score: number } | null = null;
   let start = 0;
   let score = 0;
   for (const [x, value] of columns.entries()) {
@@ -112,10 +133,29 @@ function bestRun(columns: Int32Array) {
       start = x + 1;
       score = 0;
     } else if (score >= (best?.score ?? FEWEST_CHANGED)) {
-      best = { run: { x: start, width: x + 1 - start }, score };
+      best = { start, end: x + 1, score };
     }
   }
-  return best;
+  if (!best) return null;
+  const most = best.score * MOST_CHANGED;
+  const isWhole = (end: number, step: number) => {
+    let changed = 0;
+    for (let x = end - step * NEAR; x >= 0 && x < columns.length && !isBorder(x); x += step)
+      changed += Math.max(0, -columns[x]!);
+    return changed < most;
+  };
+  return isWhole(best.start, -1) && isWhole(best.end - 1, 1) ? best : null;
+}
+
+/** Whether something wider than letters begins or ends in a row. */
+function isLine(patch: Patch, y: number): boolean {
+  const { x, width, height } = patch.area;
+  let length = 0;
+  for (let column = x; column < x + width; column++) {
+    length = isFaintStep(patch, column, y, patch.area.width) ? length + 1 : 0;
+    if (length >= 2 * height) return true;
+  }
+  return false;
 }
 
 function compareEdges(before: Patch, now: Patch, area: PhysicalRect) {
@@ -219,9 +259,12 @@ function inkedRows(
   return inked;
 }
 
-function isFaintEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
+const isFaintEdge = (patch: Patch, x: number, y: number) => isFaintStep(patch, x, y, 1);
+
+/** Whether a pixel differs from the one that many pixels before it. */
+function isFaintStep({ area, pixels: { data } }: Patch, x: number, y: number, back: number): boolean {
   const blue = ((y - area.y) * area.width + x - area.x) * 4;
-  const isStep = (at: number) => Math.abs(data[at]! - data[at - 4]!) > FAINT;
+  const isStep = (at: number) => Math.abs(data[at]! - data[at - 4 * back]!) > FAINT;
   return isStep(blue) || isStep(blue + 1) || isStep(blue + 2);
 }
 
