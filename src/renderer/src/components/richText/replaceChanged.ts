@@ -1,17 +1,35 @@
-import { Fragment, type Node } from '@tiptap/pm/model';
+import type { Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
-import { isWord, pairs, WORDS } from './pairs';
+import { Mapping, ReplaceStep } from '@tiptap/pm/transform';
+import { besideUndone, clearOfUndone } from './besideUndone';
 
-/** Replaces only what differs, so that every place in the text stays where it is, and undo finds what it takes back. */
-export function replaceChanged(tr: Transaction, next: Node): void {
-  for (const { from, to, content } of changesIn(tr.doc, next, 0).toReversed())
-    tr.replaceWith(from, to, content);
+/**
+ * Replaces only what differs, so that every place in the text stays where it is, and undo finds what it takes back.
+ * `undone` tells what undo would delete: what comes in is put beside that.
+ */
+export function replaceChanged(tr: Transaction, next: Node, undone = new Mapping()): void {
+  const { doc } = tr;
+  const changes = changesIn(doc, next, 0);
+  let [end, nextEnd] = [doc.content.size, next.content.size];
+  for (const [index, { from, to, size }] of [...changes.entries()].toReversed()) {
+    const nextAt = nextEnd - (end - to) - size;
+    const start = changes[index - 1]?.to ?? 0;
+    const around = { doc, start, end };
+    const by = from < to && size === 0 ? clearOfUndone({ ...around, from, to }, undone) : 0;
+    const insertion = { ...around, at: from, next, nextAt, size };
+    const [first, last] = from === to ? besideUndone(insertion, undone) : [from + by, from + by];
+    [end, nextEnd] = [first, nextAt + first - from];
+    const slice = next.slice(nextEnd, nextAt + size + last - from);
+    if (from < to) tr.step(new ReplaceStep(first, to + by, slice));
+    else tr.step(new ReplaceStep(first, first, slice)).delete(first + slice.size, last + slice.size);
+  }
 }
 
 interface Change {
   from: number;
   to: number;
-  content: Fragment;
+  /** Of what comes in instead. */
+  size: number;
 }
 
 /** In the order of the text. `at` is the place right before the node's content. */
@@ -19,13 +37,10 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   const [old, now] = [partsOf(node), partsOf(next)];
   const changes: Change[] = [];
   let [from, first, nextFirst] = [at, 0, 0];
-  for (const [index, nextIndex] of [
-    ...pairs(old, now, isSame, likeness),
-    [old.length, now.length] as const,
-  ]) {
+  for (const [index, nextIndex] of [...pairs(old, now), [old.length, now.length] as const]) {
     const to = old.slice(first, index).reduce((place, part) => place + part.nodeSize, from);
-    const content = Fragment.from(now.slice(nextFirst, nextIndex));
-    if (to > from || content.size > 0) changes.push({ from, to, content });
+    const size = now.slice(nextFirst, nextIndex).reduce((sum, part) => sum + part.nodeSize, 0);
+    if (to > from || size > 0) changes.push({ from, to, size });
     from = to;
     const part = old[index];
     if (part && !part.isLeaf) changes.push(...changesIn(part, now[nextIndex]!, from + 1));
@@ -34,6 +49,9 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   }
   return changes;
 }
+
+/** Some scripts have no blanks between words: there each letter counts as one. */
+const WORDS = /(?:(?![\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}])[\p{L}\p{M}\p{N}])+|\s+|./gsu;
 
 /** The children of a node, and of a line its single words, blanks and signs. */
 function partsOf(node: Node): Node[] {
@@ -47,6 +65,45 @@ function partsOf(node: Node): Node[] {
   });
 }
 
+const MOST_COMPARED = 250_000;
+
+/** The places of parts that are the same ones on both sides, in their order: as many and as much alike as can be. */
+function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, number])[] {
+  const shorter = Math.min(old.length, now.length);
+  let same = 0;
+  while (same < shorter && old[same]!.eq(now[same]!)) same++;
+  let rest = 0;
+  while (rest < shorter - same && old.at(-1 - rest)!.eq(now.at(-1 - rest)!)) rest++;
+  const lengths = [old.length - same - rest, now.length - same - rest] as const;
+  // What lies between counts as changed when comparing it would take long.
+  const [height, width] = lengths[0] * lengths[1] > MOST_COMPARED ? [0, 0] : lengths;
+
+  const alike = old
+    .slice(same, same + height)
+    .map((part) => now.slice(same, same + width).map((next) => likeness(part, next)));
+  const best = Array.from({ length: height + 1 }, () => new Array<number>(width + 1).fill(0));
+  for (let row = height - 1; row >= 0; row--)
+    for (let column = width - 1; column >= 0; column--) {
+      const both = alike[row]![column]!;
+      const paired = both && both + best[row + 1]![column + 1]!;
+      best[row]![column] = Math.max(paired, best[row + 1]![column]!, best[row]![column + 1]!);
+    }
+  const found: [number, number][] = [];
+  for (let row = 0, column = 0; row < height && column < width; ) {
+    const most = best[row]![column]!;
+    const both = alike[row]![column]!;
+    // Where words are repeated, the first one is the same: what is added to a text mostly follows it.
+    if (both && most === both + best[row + 1]![column + 1]!) found.push([same + row++, same + column++]);
+    else if (most === best[row + 1]![column]) row++;
+    else column++;
+  }
+  const at = (start: [number, number], count: number) =>
+    Array.from({ length: count }, (_, index) => [start[0] + index, start[1] + index] as const);
+  return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
+}
+
+const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
+
 /** Of the lines and lists that were compared: a node never changes. */
 const known = new WeakMap<Node, ReadonlySet<string>>();
 
@@ -57,9 +114,7 @@ function wordsIn(node: Node): ReadonlySet<string> {
   return words;
 }
 
-const isSame = (part: Node, next: Node) => part.eq(next);
-
-/** A word outweighs the blanks and signs around it. */
+/** 0 when one can't have become the other. A word outweighs the blanks and signs around it. */
 function likeness(part: Node, next: Node): number {
   if (!part.sameMarkup(next)) return 0;
   const isEqual = Number(part.eq(next));
