@@ -11,6 +11,9 @@ import { transaction } from '../db/database';
 import { isHiddenBy } from '../db/hidden';
 import type { StepUses } from './steps';
 
+/** The page hides what it finds in the words a moment later. */
+const PAGE_ANSWER_MS = 300;
+
 type BlurOperations = Pick<
   ServedApi['steps'],
   'scan' | 'queuedScans' | 'clearBlurs' | 'ocrWords' | 'redactText' | 'copyAnnotations'
@@ -108,7 +111,15 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       return removed > 0 ? notify(removed) : 0;
     },
 
-    ocrWords: (id) => scan.realWords(id),
+    async ocrWords(id) {
+      const picture = steps.get(id)?.imagePath;
+      const pass = picture ? scan.expectBlurs(picture) : () => {};
+      try {
+        return await scan.realWords(id);
+      } finally {
+        setTimeout(pass, PAGE_ANSWER_MS).unref();
+      }
+    },
 
     async redactText(ids, query, options) {
       const answer = { steps: 0, blurred: 0 };

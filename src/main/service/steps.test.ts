@@ -254,6 +254,17 @@ test('a text is also hidden in copies that are made while it is looked for, befo
   expect(hidden).toEqual([steps[0], steps[0], steps[1], steps[1]].map((step) => step!.imagePath));
 });
 
+test('an export waits for a picture whose words the page is about to hide', async () => {
+  const { api, scan } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const reading = api.steps.ocrWords(step!.id);
+  expect(await api.steps.queuedScans(guideId)).toBe(1);
+  await reading;
+  expect(await api.steps.queuedScans(guideId)).toBe(1);
+  await scan.scanned(guideId);
+  expect(await api.steps.queuedScans(guideId)).toBe(0);
+});
+
 test('what is hidden in a copy of reusable steps from a file stays hidden when these change', async () => {
   const { api, db, files, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);

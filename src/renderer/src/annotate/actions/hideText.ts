@@ -20,6 +20,19 @@ export async function hideText(
   options: RedactOptions,
   everywhere: boolean,
 ): Promise<void> {
+  /** Not part of the open screenshot's edits: an undo entry of its own. */
+  const hideIn = async (steps: Step[]) => {
+    const ids = steps.map(({ id }) => id);
+    const hide = () => api.steps.redactText(ids, query, options);
+    if (ids.length === 0) return { steps: 0, blurred: 0 };
+    return attempt(() => addBlurs('Hide text in other steps', step.guideId, ids, 'drawn', hide));
+  };
+  const { steps: live, trash } = useEditor.getState();
+  // A deleted step may come back. They begin at once, so that an export waits for them.
+  const others = hideIn(
+    everywhere ? [...live, ...trash].filter(({ id, imagePath }) => imagePath && id !== step.id) : [],
+  );
+
   const lines = await annotate().loadOcr();
   const { stepId, annotations, defaults } = annotate();
   const stillOpen = stepId === step.id;
@@ -29,27 +42,14 @@ export async function hideText(
   addMarks(blurs);
 
   // The core also does this step when the person has left it during recognition.
-  const { steps: live, trash } = useEditor.getState();
-  // A deleted step may come back.
-  const others = everywhere
-    ? [...live, ...trash].filter(({ id, imagePath }) => imagePath && id !== step.id)
-    : [];
-  const ids = [...others, ...(stillOpen ? [] : [step])].map(({ id }) => id);
-  const answer =
-    ids.length > 0
-      ? // Not part of the open screenshot's edits: an undo entry of its own.
-        await attempt(() =>
-          addBlurs('Hide text in other steps', step.guideId, ids, 'drawn', () =>
-            api.steps.redactText(ids, query, options),
-          ),
-        )
-      : { steps: 0, blurred: 0 };
+  const answers = await Promise.all([hideIn(stillOpen ? [] : [step]), others]);
+  const sum = (key: 'steps' | 'blurred') => answers.reduce((all, answer) => all + (answer?.[key] ?? 0), 0);
 
-  const total = blurs.length + (answer?.blurred ?? 0);
-  const steps = (answer?.steps ?? 0) + (blurs.length > 0 ? 1 : 0);
+  const total = blurs.length + sum('blurred');
+  const steps = sum('steps') + (blurs.length > 0 ? 1 : 0);
   if (total > 0)
     toast(`Hid ${plural(total, 'match', 'matches')}${everywhere ? ` in ${plural(steps, 'step')}` : ''}`);
-  else if (lines && answer) toast(`“${query}” wasn't found`);
+  else if (lines && answers.every(Boolean)) toast(`“${query}” wasn't found`);
 }
 
 export async function hideSensitiveInfo(step: Step): Promise<void> {
