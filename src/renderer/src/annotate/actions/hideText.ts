@@ -9,6 +9,7 @@ import { addBlurs } from '@/editor/addBlurs';
 import { useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
+import { sendOnPageExit } from '@/lib/pageExit';
 import { annotate, useAnnotate } from '../store';
 import { saveNow } from '../store/saving';
 import { addMarks } from './marks';
@@ -33,6 +34,8 @@ export async function hideText(
     everywhere ? [...live, ...trash].filter(({ id, imagePath }) => imagePath && id !== step.id) : [],
   );
 
+  // The page may be closed before the open screenshot is read.
+  const stay = sendOnPageExit(() => void api.steps.redactText([step.id], query, options));
   const lines = await annotate().loadOcr();
   const { stepId, annotations, defaults } = annotate();
   const stillOpen = stepId === step.id;
@@ -40,6 +43,7 @@ export async function hideText(
   const wanted = areas.map((area) => manualBlur(area, defaults.blurMode));
   const blurs = missingBlurs(wanted, annotations.filter(isBlur));
   addMarks(blurs);
+  stay();
 
   // The core also does this step when the person has left it during recognition.
   const answers = await Promise.all([hideIn(stillOpen ? [] : [step]), others]);

@@ -4,6 +4,7 @@ import { turnStep } from '@shared/annotations/imageTransform';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
 import { stepById, useEditor } from '@/editor/store';
+import { leavePage } from '@/lib/pageExit';
 import { realCore } from '../../../../../test/support/realCore';
 import { picture, type TestService } from '../../../../main/service/testService';
 import { hideSensitiveInfo, hideText } from '../actions/hideText';
@@ -119,6 +120,14 @@ test.each([
     expect(await storedKinds(second)).toEqual(['blur']);
   },
 );
+
+test('a text is hidden in the open screenshot though the page is closed before that is read', async () => {
+  vi.spyOn(core.api.steps, 'ocrWords').mockReturnValueOnce(new Promise(() => {}));
+  void hideText(stepById(first)!, 'ada', {}, false);
+  leavePage();
+  await core.scan.settle();
+  expect(await storedKinds()).toEqual(['blur']);
+});
 
 test('a text is not hidden again under a solid cover, here or in other steps', async () => {
   const cover = { kind: 'blur', id: 'c', reason: 'manual', x: 0, y: 0, width: 300, height: 40 } as const;
