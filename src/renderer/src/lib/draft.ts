@@ -1,5 +1,6 @@
 import { beginWork } from '@/stores/openWork';
 import { attempt } from './actions';
+import { mergeTexts } from './mergeTexts';
 
 /** May answer a promise. When that rejects, the person is told and the text is offered again. */
 export type SaveText = (text: string) => unknown;
@@ -14,7 +15,7 @@ export interface DraftRules {
    * about to type anew.
    */
   savesBlank?: boolean;
-  /** Gets a value that arrives while the person types on the one before: a field may be able to take in both. */
+  /** Gets a value that arrives while the person types on the one before, to take in both where that can be. */
   merge?: (value: string, before: string) => void;
 }
 
@@ -37,7 +38,7 @@ export class Draft {
     this.#value = value;
     this.onCommit = onCommit;
     this.#show = show;
-    this.#rules = { pauseMs: 800, savesBlank: false, merge: () => {}, ...rules };
+    this.#rules = { pauseMs: 800, savesBlank: false, merge: this.#merge, ...rules };
   }
 
   enter(): void {
@@ -83,6 +84,11 @@ export class Draft {
     if (!this.#editing || isUntouched) this.#set(value);
     else if (!isAnswer) this.#rules.merge(value, before);
   }
+
+  readonly #merge = (value: string, before: string): void => {
+    const both = mergeTexts(before, this.#text, value);
+    if (both !== null) this.type(both);
+  };
 
   #set(text: string): void {
     this.#text = text;
