@@ -15,22 +15,29 @@ export function installQuitHooks(
   scan: ScanService,
   db: Db,
 ): void {
-  let settled = false;
+  /** The quit that waits for them. */
+  let waiting: object | null = null;
 
   app.on('before-quit', (event) => {
     run.quitting = true;
-    if (settled) return;
-    settled = true;
+    if (waiting) return;
+    const quit = {};
+    waiting = quit;
     event.preventDefault();
     guideMe.stop();
-    Promise.allSettled([guideMe.settle(), capture.settle(), scan.settle()]).then(() => app.quit());
+    Promise.allSettled([guideMe.settle(), capture.settle(), scan.settle()]).then(() => {
+      if (waiting === quit) app.quit();
+    });
   });
 
-  // A page can refuse to close. Closing the window must then hide it again.
-  app.on('quit-cancelled', () => {
+  const stay = () => {
     run.quitting = false;
-    settled = false;
-  });
+    waiting = null;
+  };
+  // A page can refuse to close. Closing the window must then hide it again.
+  app.on('quit-cancelled', stay);
+  // Who starts it again meanwhile goes on working in it.
+  app.on('second-instance', stay);
 
   app.on('will-quit', () => {
     guideMe.stop();
