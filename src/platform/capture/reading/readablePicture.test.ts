@@ -33,3 +33,14 @@ test('on a dense screen large letters are no grid lines', async () => {
   const pixels = await sharp(png).extractChannel(0).raw().toBuffer();
   expect([104, 304].map((x) => pixels[130 * 2560 + x])).toEqual([0, 255]);
 });
+
+test('the grain of a photo is no ink', async () => {
+  const photo = join(folder, 'grain.png');
+  const noise = { type: 'gaussian', mean: 200, sigma: 8 } as const;
+  await sharp({ create: { width: 2560, height: 1800, channels: 3, noise } as never })
+    .png()
+    .toFile(photo);
+  const { ink } = await readablePicture(photo);
+  const dark = ink.reduce((count, grey) => count + Number(grey < 128), 0);
+  expect(dark / ink.length).toBeLessThan(0.02);
+});
