@@ -167,7 +167,9 @@ export class CaptureController {
   }
 
   private async enterCapture(state: CaptureState): Promise<void> {
-    await Promise.all([this.main.hideMain(), this.overlays.prepareBar(state.region)]);
+    // Once the main window is gone, people begin at once: what they do then must not be missed.
+    await this.overlays.prepareBar(state.region);
+    await this.main.hideMain();
     this.overlays.showBar();
     // The capture may have ended meanwhile.
     this.overlays.syncFrame(this.state);
