@@ -1,5 +1,6 @@
 import { Editor } from '@tiptap/core';
 import { history, undo } from '@tiptap/pm/history';
+import { Selection } from '@tiptap/pm/state';
 import { expect, test } from 'vitest';
 import { extensions } from '@/components/richText/extensions';
 import { answerInText } from './answerInText';
@@ -26,6 +27,7 @@ test.each(Array.from({ length: 60 }, (_, at) => at + 1))(
     };
     const editor = openEditor();
     const { view } = editor;
+    view.dispatch(editor.state.tr.setSelection(Selection.atEnd(editor.state.doc)));
     const text = () => editor.state.doc.textBetween(0, editor.state.doc.content.size, ' ');
     const type = (digit: string, at: number) => view.dispatch(editor.state.tr.insertText(digit, at));
 
@@ -45,11 +47,16 @@ test.each(Array.from({ length: 60 }, (_, at) => at + 1))(
       else type(String(below(10)), at);
     }
     const typed = text();
-    const expected = asked.reduce((before, word) => before.replace(word, word.toUpperCase()), typed);
+    // With a digit typed onto it, it is another word.
+    const isWhole = (word: string) => typed.split(' ').includes(word);
+    const expected = asked.reduce(
+      (now, word) => (isWhole(word) ? now.replace(word, word.toUpperCase()) : now),
+      typed,
+    );
     await Promise.all(answers);
     expect(text()).toBe(expected);
 
-    const answered = asked.filter((word) => typed.includes(word));
+    const answered = asked.filter(isWhole);
     if (answered.length === 0) return;
     type('!', 1);
     undo(editor.state, view.dispatch);
@@ -58,3 +65,26 @@ test.each(Array.from({ length: 60 }, (_, at) => at + 1))(
     expect(text()).toBe(typed);
   },
 );
+
+test.each([
+  ['the beginning of another word', 'nice ', 'nice ASH'],
+  ['the beginning of the same word', 'c', 'cash'],
+])('what is typed right before the text may be %s', async (_, letters, expected) => {
+  const editor = openEditor();
+  const { view } = editor;
+  let arrive = (_answer: string) => {};
+  const answer = new Promise<string>((resolve) => {
+    arrive = resolve;
+  });
+  const written = answerInText(editor, { from: 1, to: 4 }, answer, (tr, place, upper) => {
+    if (!place.changed) tr.insertText(upper, place.from, place.to);
+  });
+  for (const [at, letter] of [...letters].entries()) {
+    view.dispatch(editor.state.tr.insertText(letter, at + 1));
+    view.dispatch(editor.state.tr.setSelection(Selection.near(editor.state.doc.resolve(at + 2))));
+    arrive('ASH');
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  await written;
+  expect(editor.state.doc.firstChild?.textContent).toBe(`${expected} birch cedar`);
+});

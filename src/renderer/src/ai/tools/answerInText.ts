@@ -1,13 +1,29 @@
 import type { Editor, Range } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 import type { Mapping } from '@tiptap/pm/transform';
 import { dispatchAlone, reopenText, saveVersion } from '@/components/richText/openFields';
 import { replaceChanged } from '@/components/richText/replaceChanged';
+import { isInWord } from './words';
 
 /** Where the text stands by now that an answer was asked for. */
 export interface Place extends Range {
-  /** The text itself is no longer the same. */
+  /** The text itself is no longer the same, or letters were typed onto its first or last word. */
   changed: boolean;
+}
+
+/** Whether the person types on within a moment. */
+function typesOn(editor: Editor): Promise<boolean> {
+  return new Promise((resolve) => {
+    const end = (typed: boolean) => {
+      clearTimeout(pause);
+      editor.off('transaction', goOn);
+      resolve(typed);
+    };
+    const goOn = () => end(true);
+    const pause = setTimeout(end, 1000, false);
+    editor.on('transaction', goOn);
+  });
 }
 
 /**
@@ -26,6 +42,9 @@ export async function answerInText<T>(
   let from = Math.max(range.from, Selection.atStart(doc).from);
   let to = Math.min(range.to, Selection.atEnd(doc).to);
   const asked = doc.slice(from, to);
+  const wasCut = [from, to].map((edge) => isInWord(doc.resolve(edge)));
+  const isLonger = (now: Node) =>
+    asked.size > 0 && [from, to].some((edge, at) => !wasCut[at] && isInWord(now.resolve(edge)));
   const move = (mapping: Mapping) => {
     to = mapping.map(to, -1);
     from = Math.min(mapping.map(from, 1), to);
@@ -36,6 +55,8 @@ export async function answerInText<T>(
   editor.on('transaction', follow);
   try {
     const answered = await answer;
+    // Letters right before the text may yet become a word of their own.
+    while (editor.state.selection.to === from && isLonger(editor.state.doc) && (await typesOn(editor)));
     // Undo reaches no text whose field is gone.
     if (editor.isDestroyed && version) await saveVersion(editor, version);
     const reopened = editor.isDestroyed ? await reopenText(editor) : null;
@@ -45,7 +66,7 @@ export async function answerInText<T>(
       move(tr.mapping);
     }
     const before = tr.doc;
-    write(tr, { from, to, changed: !before.slice(from, to).eq(asked) }, answered);
+    write(tr, { from, to, changed: isLonger(before) || !before.slice(from, to).eq(asked) }, answered);
     if (tr.doc === before) return;
     if (reopened) reopened.save(tr.doc);
     else dispatchAlone(editor, tr);

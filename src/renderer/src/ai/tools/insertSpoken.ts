@@ -1,8 +1,7 @@
 import type { ResolvedPos } from '@tiptap/pm/model';
 import { TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { Place } from './answerInText';
-
-const words = new Intl.Segmenter(undefined, { granularity: 'word' });
+import { textOf, words } from './words';
 
 const MARK = '[!-/:-@_’]';
 /** What whoever types them takes for one word, as "e-mail" and "12.50". */
@@ -11,7 +10,7 @@ const JOINED = new RegExp(`^(?:${MARK}[\\p{L}\\p{M}\\p{N}]+)+`, 'u');
 /** Where the word ends that a place is inside of; null between words. It may go on behind a mark at the cursor. */
 function endOfWord(place: ResolvedPos, cursor: number): number | null {
   const { parent, parentOffset } = place;
-  const text = parent.textBetween(0, parent.content.size, null, '\n');
+  const text = textOf(parent);
   const word = words.segment(text).containing(parentOffset - 1);
   if (!word?.isWordLike) return null;
   let end = word.index + word.segment.length;
