@@ -86,10 +86,13 @@ test('a GIF is reviewed, saved and discarded', RENDERING, async () => {
   await button('Render preview').waitFor();
 });
 
-test('a video can be cancelled, and is silent by default', RENDERING, async () => {
+test('a video keeps the window open until it is cancelled, and is silent by default', RENDERING, async () => {
   await dialog().getByRole('radio', { name: 'Video' }).check({ force: true });
   await button('Render preview').click();
   await dialog().getByText('Rendering video…').waitFor();
+  await desktop.toWindow('Dovra', 'windowactivate', '--sync');
+  await desktop.press('alt+F4');
+  await page.getByText('This is still running.').waitFor();
   // The second click of a double click leaves the dialog open.
   await button('Cancel').hover();
   for (const clickCount of [1, 2]) {

@@ -115,6 +115,8 @@ export async function startCore(): Promise<void> {
   showStartupNotices(window, startupNotice, restoreError);
 
   app.on('second-instance', show);
+  // The page that refused to close tells why.
+  app.on('quit-cancelled', show);
   app.on('activate', () => {
     if (BrowserWindow.getAllWindows().length === 0) show();
   });

@@ -23,6 +23,13 @@ export interface Parcel {
   sizes?: number[];
 }
 
+export interface UnloadAnswer {
+  /** The page wants to stay. */
+  refused: boolean;
+  /** The document makes way for itself, and its window stays open. */
+  reloading: boolean;
+}
+
 export type ToCore =
   | { kind: 'invoke'; id: number; channel: string; args: Parcel }
   | { kind: 'send'; channel: string; args: Parcel }
@@ -40,7 +47,7 @@ export type ToCore =
   /** The window is dragged by its page: null at the start, then how far it has come since. */
   | { kind: 'drag'; by: { x: number; y: number } | null }
   /** The document is asked whether it may be left; the core answers. */
-  | { kind: 'unload'; refused: boolean };
+  | ({ kind: 'unload' } & UnloadAnswer);
 
 export type ToPage =
   | { kind: 'answer'; id: number; value: Parcel }

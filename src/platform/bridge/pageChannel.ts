@@ -2,7 +2,14 @@
 import type { Session } from '../engine/connection';
 import type { Caller, DipPoint } from '../types';
 import { hearNotice, serveRequest } from './ipcMain';
-import { type Parcel, RECEIVE_FROM_CORE, TAKE_OUTGOING, type ToCore, type ToPage } from './messages';
+import {
+  type Parcel,
+  RECEIVE_FROM_CORE,
+  TAKE_OUTGOING,
+  type ToCore,
+  type ToPage,
+  type UnloadAnswer,
+} from './messages';
 import { dropParcel, dropParcelsOf, wrapForPage } from './parcels';
 import { unpack } from './values';
 
@@ -12,7 +19,7 @@ const SIDE_BY_SIDE = 4;
 interface PageRequests {
   open(url: string): void;
   navigate(url: string): void;
-  unload(refused: boolean): void;
+  unload(answer: UnloadAnswer): void;
   drag(by: DipPoint | null): void;
   capture(caller: Caller): Promise<string | null>;
   /** The engine has found the source. */
@@ -80,7 +87,7 @@ export class PageChannel {
         this.requests.drag(message.by);
         return;
       case 'unload':
-        this.requests.unload(message.refused);
+        this.requests.unload(message);
     }
   }
 

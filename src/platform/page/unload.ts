@@ -17,7 +17,8 @@ export function guardUnload(): void {
     // Loading itself again is the page's own affair.
     if (reloading && !refused) return;
     event.preventDefault();
-    tell({ kind: 'unload', refused });
+    tell({ kind: 'unload', refused, reloading });
+    reloading = false;
   });
 }
 

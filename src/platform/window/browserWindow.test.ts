@@ -112,6 +112,16 @@ test('a page that holds unsaved work keeps its window open', async () => {
     expect(await page.run(() => document.title)).toMatch(/Asked [2-9]/);
   });
   expect(closed).not.toHaveBeenCalled();
+  // Nothing is lost when that only hides it.
+  const stop = page.window.on('close', (event) => {
+    event.preventDefault();
+    page.window.hide();
+  });
+  await eventually(async () => {
+    await pressClose();
+    expect(page.window.isVisible()).toBe(false);
+  });
+  stop();
   await page.run(() => {
     window.onbeforeunload = null;
   });

@@ -3,7 +3,7 @@ import { realpathSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { appEvents } from '../appEvents';
-import { SCOPE } from '../bridge/messages';
+import { SCOPE, type UnloadAnswer } from '../bridge/messages';
 import { PageChannel } from '../bridge/pageChannel';
 import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
@@ -39,8 +39,8 @@ interface Events extends WebContentsEvents {
   drag: [by: DipPoint | null];
 }
 
-/** How long a page that does not react can hold up the closing of its window. */
-const HUNG_PAGE_MS = 3000;
+/** How long a page that does not react can hold up the closing of its window. One that packs a large file is only busy. */
+const HUNG_PAGE_MS = 15_000;
 
 interface Waiting {
   resolve(session: Session): void;
@@ -78,7 +78,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private openHandler: (url: string) => void = () => {};
   private colorScheme: 'light' | 'dark' | null = null;
   /** What documents said when they were asked whether they may be left, and who waits for that. */
-  private readonly refusals = new Mailbox<boolean>();
+  private readonly unloadAnswers = new Mailbox<UnloadAnswer>();
   /** The core itself is replacing or closing the document. */
   private leaving = false;
   /** The X window that shows the page. */
@@ -229,8 +229,9 @@ export class PageContents extends Emitter<Events> implements WebContents {
   }
 
   private async answerUnload(session: Session): Promise<void> {
-    const refused = await this.refusals.take();
-    const accept = !refused && (this.leaving || this.mayClose());
+    const { refused, reloading } = await this.unloadAnswers.take();
+    // Asked first: closing may only hide the window, which no page needs to refuse.
+    const accept = (this.leaving || reloading || this.mayClose()) && !refused;
     // The engine hears no further request to close until this one is settled.
     await session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     this.leaving = false;
@@ -249,7 +250,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
       const isTop = !frame.parentId;
       // The blank page that the window began with must not pass for a first document that goes unannounced.
       if (isTop && !this.frames.has(frame.id) && frame.url.endsWith(`/${BLANK_PAGE}`)) return;
-      if (isTop) this.refusals.empty();
+      if (isTop) this.unloadAnswers.empty();
       if (isTop && this.frames.has(frame.id)) this.emit('page-gone', 'reload');
       this.frames.set(frame.id, { url: fromServed(frame.url) + (frame.urlFragment ?? ''), isTop });
     });
@@ -305,7 +306,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
       },
       captured: uncoverPicker,
       captureEnded: () => endCapture(this),
-      unload: (refused) => this.refusals.put(refused),
+      unload: (answer) => this.unloadAnswers.put(answer),
       drag: (by) => this.emit('drag', by),
     });
     this.channels.set(context.id, { frameId, channel });

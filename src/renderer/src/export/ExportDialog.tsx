@@ -17,6 +17,7 @@ import { WatermarkSection } from './options/WatermarkSection';
 import { PreviewPane } from './preview/PreviewPane';
 import { usePublishPanel } from './publish/usePublishPanel';
 import { useGuideDesign } from './useGuideDesign';
+import { useStayOpen } from './useStayOpen';
 import './exportDialog.css';
 
 interface ExportDialogProps {
@@ -51,6 +52,7 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
   const [studioTab, setStudioTab] = useState<'cover' | 'watermark' | null>(null);
 
   useEffect(() => cancel, [cancel]);
+  useStayOpen(locked);
 
   const close = () => {
     if (publishing.busy) publishing.cancel();

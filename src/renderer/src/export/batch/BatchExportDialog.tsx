@@ -17,6 +17,7 @@ import { Note } from '../options/rows';
 import { presetOptions } from '../options/storedPresets';
 import { TargetButtons } from '../publish/TargetButtons';
 import { keptOffText } from '../site/GuideScope';
+import { useStayOpen } from '../useStayOpen';
 import { BatchDone, BatchRunning } from './BatchStatus';
 import type { BatchGuide } from './runBatch';
 import { useBatchRun } from './useBatchRun';
@@ -37,6 +38,7 @@ export function BatchExportDialog({ guides, onClose }: BatchExportDialogProps) {
   const { state, start, cancel } = useBatchRun(guides);
   const running = state.phase === 'running';
   const close = running ? cancel : onClose;
+  useStayOpen(running);
   const count = plural(guides.length, 'guide');
   const set = (patch: Partial<ExportOptions>) => setOptions((now) => ({ ...now, ...patch }));
 

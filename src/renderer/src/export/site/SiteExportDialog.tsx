@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { Choice } from '@/components/ui/Choice';
 import { Modal } from '@/components/ui/Modal';
 import { useSettings } from '@/stores/settings';
+import { useStayOpen } from '../useStayOpen';
 import { GuideScope } from './GuideScope';
 import { HostedBox } from './HostedBox';
 import { RunStatus } from './RunStatus';
@@ -69,6 +70,7 @@ export function SiteExportDialog({ folderId, selected, onClose }: SiteExportDial
   const hosted = useHostedAccount(toCloud);
   const choice = useScopeChoice(folderId, selected, toCloud ? hosted.chosen : '');
   const { state, running, start, cancel } = useSiteRun(hosted);
+  useStayOpen(running);
   const { intro, again, action, Icon } = WORDING[dest];
   const count = choice.included.length;
   const ready = !running && count > 0 && site.name.trim() !== '' && (!toCloud || hosted.ready);
