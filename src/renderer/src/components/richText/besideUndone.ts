@@ -1,4 +1,4 @@
-import type { Node } from '@tiptap/pm/model';
+import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import type { Mapping } from '@tiptap/pm/transform';
 
@@ -18,9 +18,13 @@ const tokenAt = (doc: Node, place: number) => doc.slice(place, place + 1);
 
 /**
  * Where an insertion leads to the same document, but undo does not delete it with the text around it: "b " behind "a " is
- * the same as " b" behind "a". Answers a range when the line break there has to be replaced by a new one, which undo leaves.
+ * the same as " b" behind "a". Answers a range when the blank or line break before it has to be replaced by a new one, which
+ * undo leaves; null when undo deletes it all the same.
  */
-export function besideUndone(insertion: Insertion, undone: Mapping): readonly [from: number, to: number] {
+export function besideUndone(
+  insertion: Insertion,
+  undone: Mapping,
+): readonly [from: number, to: number] | null {
   const { doc, at, next, nextAt, size, start, end } = insertion;
   // The middle of a character or tag is deleted only together with it.
   const isUndone = (place: number) => undone.mapResult(place + 0.5).deletedAcross;
@@ -40,11 +44,19 @@ export function besideUndone(insertion: Insertion, undone: Mapping): readonly [f
     }
   if (risk(best) < 2) return [best, best];
 
-  const [before, behind] = [-1, 1].map((side) => Selection.findFrom(doc.resolve(at), side, true)?.$head);
-  const isBreak = before && behind && before.depth === behind.depth;
-  return isBreak && before.pos >= start && behind.pos <= end && risk(before.pos) < 2
-    ? [before.pos, behind.pos]
-    : [at, at];
+  const isFree = (place: number) => risk(place) < 2 && doc.resolve(place).parent.isTextblock;
+  let first = at;
+  while (first > start && !isFree(first) && !/\S/.test(doc.textBetween(first - 1, first))) first--;
+  const behind = Selection.findFrom(doc.resolve(at), 1, true)?.$head;
+  const isGap = isFree(first) && behind && behind.pos <= end && isInSameKind(doc.resolve(first), behind);
+  return isGap ? [first, behind.pos] : null;
+}
+
+/** Whether both are in the same kind of line and list, so that what lies between can be deleted. */
+export function isInSameKind(before: ResolvedPos, behind: ResolvedPos): boolean {
+  const kinds = (place: ResolvedPos) =>
+    Array.from({ length: place.depth + 1 }, (_, depth) => place.node(depth).type.name).join();
+  return kinds(before) === kinds(behind);
 }
 
 interface Deletion {

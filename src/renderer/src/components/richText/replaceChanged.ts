@@ -17,7 +17,8 @@ export function replaceChanged(tr: Transaction, next: Node, undone = new Mapping
     const around = { doc, start, end };
     const by = from < to && size === 0 ? clearOfUndone({ ...around, from, to }, undone) : 0;
     const insertion = { ...around, at: from, next, nextAt, size };
-    const [first, last] = from === to ? besideUndone(insertion, undone) : [from + by, from + by];
+    const [first, last] =
+      from === to ? (besideUndone(insertion, undone) ?? [from, from]) : [from + by, from + by];
     [end, nextEnd] = [first, nextAt + first - from];
     const slice = next.slice(nextEnd, nextAt + size + last - from);
     if (from < to) tr.step(new ReplaceStep(first, to + by, slice));
@@ -51,7 +52,7 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
 }
 
 /** Some scripts have no blanks between words: there each letter counts as one. */
-const WORDS = /(?:(?![\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}])[\p{L}\p{M}\p{N}])+|\s+|./gsu;
+export const WORDS = /(?:(?![\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}])[\p{L}\p{M}\p{N}])+|\s+|./gsu;
 
 /** The children of a node, and of a line its single words, blanks and signs. */
 function partsOf(node: Node): Node[] {
@@ -102,7 +103,7 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
   return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
 }
 
-const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
+export const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
 
 /** Of the lines and lists that were compared: a node never changes. */
 const known = new WeakMap<Node, ReadonlySet<string>>();

@@ -3,7 +3,7 @@ import { deleteSelection, joinBackward, joinForward, splitBlock } from '@tiptap/
 import { closeHistory, history, redo, undo } from '@tiptap/pm/history';
 import type { Node } from '@tiptap/pm/model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from '@tiptap/pm/schema-list';
-import { type Command, EditorState, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { type Command, EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { expect, test } from 'vitest';
 import { picker } from '../../../../../test/support/cloudService/unsteady';
 import { extensions } from './extensions';
@@ -11,7 +11,7 @@ import { takeIn } from './takeIn';
 
 const schema = getSchema(extensions);
 const { paragraph, listItem, bulletList } = schema.nodes;
-const line = (words: string) => paragraph!.create(null, schema.text(words));
+const line = (words: string) => paragraph!.create(null, words ? schema.text(words) : []);
 const list = (...lines: string[]) =>
   bulletList!.create(
     null,
@@ -146,6 +146,102 @@ test.each([
   undo(state, apply);
   expect(state.doc.eq(docOf('o1 o2'))).toBe(true);
 });
+
+const docOf = (...blocks: Node[]) => schema.node('doc', null, blocks);
+
+test.each([
+  [
+    'a sentence before which others pressed Enter',
+    docOf(line('o1')),
+    ' mine',
+    [docOf(line('o1 '), line('mine'))],
+    'o1 ',
+  ],
+  [
+    'one before which they also wrote',
+    docOf(line('o1')),
+    ' mine',
+    [docOf(line('o1 others'), line('mine'))],
+    'o1 others',
+  ],
+  [
+    'a line at whose start they wrote',
+    docOf(line('o1')),
+    '\nmine',
+    [docOf(line('o1'), line('others mine'))],
+    'o1/others ',
+  ],
+  [
+    'a list item before which they took theirs away',
+    docOf(list('o1', 'others')),
+    '\nmine',
+    [
+      docOf(list('o1', '', 'mine')),
+      docOf(list('o1'), line(''), list('mine')),
+      docOf(list('o1'), list('mine')),
+    ],
+    'o1',
+  ],
+  [
+    'a deletion where they pressed Enter',
+    docOf(line('o1 cut o2')),
+    '',
+    [docOf(line('o1 '), line('o2'))],
+    'o1 /cut o2',
+  ],
+])('undo takes back %s', (_, start, typed, arrivals, left) => {
+  let state = EditorState.create({ doc: start, selection: Selection.atEnd(start), plugins: [history()] });
+  const apply = (tr: Transaction) => {
+    state = state.apply(tr);
+  };
+  for (const { from, to } of edgesOf(start, /cut /g)) apply(state.tr.delete(from, to));
+  if (typed.startsWith('\n')) splitListItem(listItem!)(state, apply) || splitBlock(state, apply);
+  apply(state.tr.insertText(typed.replace('\n', '')));
+  for (const doc of arrivals) {
+    const tr = state.tr.setMeta('addToHistory', false);
+    takeIn(tr, doc, state);
+    apply(tr);
+    expect(state.doc.eq(doc)).toBe(true);
+  }
+  while (undo(state, apply));
+  expect(linesOf(state.doc).filter(Boolean).join('/')).toBe(left);
+  while (redo(state, apply));
+  expect(state.doc.eq(arrivals.at(-1)!)).toBe(true);
+});
+
+test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
+  'undo leaves the words of the start after others split or joined lines beside what was typed or deleted (seed %i)',
+  (seed) => {
+    const pick = picker(seed);
+    const lines = ['o1 o2 o3', 'o4', 'o5 o6'];
+    const isList = pick([true, false]);
+    const start = docOf(...(isList ? [list(...lines)] : lines.map(line)));
+    let state = EditorState.create({ doc: start, plugins: [history()] });
+    const apply = (tr: Transaction) => {
+      state = state.apply(tr);
+    };
+    const own = pick(edgesOf(start, /o\d ?/g));
+    apply(pick([state.tr.delete(own.from, own.to), state.tr.insertText(' mine ', own.to)]));
+    const mine = state;
+
+    const word = pick(edgesOf(state.doc, /o\d/g));
+    const lineStart = state.doc.resolve(word.from).start();
+    const place = pick([word.from, word.to, lineStart]);
+    apply(state.tr.setSelection(TextSelection.create(state.doc, place)));
+    const joins = !isList && place === lineStart && pick([true, false]) && joinBackward(state, apply);
+    if (!joins) splitListItem(listItem!)(state, apply) || splitBlock(state, apply);
+    const next = state.doc;
+    state = mine;
+    const tr = state.tr.setMeta('addToHistory', false);
+    takeIn(tr, next, state);
+    apply(tr);
+    expect(state.doc.eq(next)).toBe(true);
+    while (undo(state, apply));
+    expect(state.doc.textContent.match(/\w\d|mine/g)).toEqual(start.textContent.match(/\w\d/g));
+    while (redo(state, apply));
+    expect(state.doc.eq(next)).toBe(true);
+  },
+);
 
 test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
   'undo takes back lines, lists and deleted stretches while a word changes elsewhere (seed %i)',

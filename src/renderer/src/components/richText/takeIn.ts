@@ -2,6 +2,7 @@ import { undo } from '@tiptap/pm/history';
 import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { Mapping } from '@tiptap/pm/transform';
+import { replaceBetweenWords } from './betweenWords';
 import { replaceChanged } from './replaceChanged';
 
 /** What becomes of each place when everything is undone. */
@@ -19,7 +20,8 @@ function undoAll(state: EditorState): Mapping {
 /** Shows a text that was changed elsewhere. Undo leaves what came in, and the cursor stays behind the same letter. */
 export function takeIn(tr: Transaction, next: Node, state: EditorState): void {
   const { selection } = tr;
-  replaceChanged(tr, next, undoAll(state));
+  const undone = undoAll(state);
+  if (!replaceBetweenWords(tr, next, undone)) replaceChanged(tr, next, undone);
   if (!tr.docChanged || !(selection instanceof TextSelection)) return;
   const { $from, $to, empty, anchor } = selection;
   const end = tr.mapping.map($to.pos, $to.parentOffset > 0 ? -1 : 1);
