@@ -318,6 +318,28 @@ test('an answer leaves what was typed while it was written', async () => {
   await expect.poll(description).toMatch(/^<p>Note: please do it now, Do not lend /);
 });
 
+test('a rewrite keeps the blank or the line that was begun behind the text', async () => {
+  const typed = ['One pen. ', 'One pen.\n', '- One\npen\n'];
+  await open(...typed.map(() => ({ title: 'Edit' })));
+  provider.answer = ({ text }) => text.toUpperCase().replace(/<.*?>/g, (tag) => tag.toLowerCase());
+  for (const [at, text] of typed.entries()) {
+    const card = page.getByRole('article', { name: `Step ${at + 1}` });
+    await card.locator('.ProseMirror').click();
+    await page.waitForTimeout(100);
+    await page.keyboard.type(text);
+    await card.getByRole('button', { name: 'AI writing tools' }).click();
+    await page.getByRole('menuitem', { name: 'Simplify' }).click();
+    await card.getByText('PEN').waitFor();
+    await page.keyboard.type('Two');
+  }
+  const expected = [
+    '<p>ONE PEN. Two</p>',
+    '<p>ONE PEN.</p><p>Two</p>',
+    '<ul><li><p>ONE</p></li><li><p>PEN</p></li><li><p>Two</p></li></ul>',
+  ];
+  await expect.poll(async () => (await stored()).map(({ description }) => description)).toEqual(expected);
+});
+
 test('an answer reaches its text when the card is gone, and when the guide was left and opened again', async () => {
   const others = Array.from({ length: 20 }, (_, at) => ({ title: `Other ${at + 1}` }));
   await open({ title: 'Edit', description: '<p>Never share</p>' }, ...others);
@@ -346,7 +368,7 @@ test('an answer reaches its text when the card is gone, and when the guide was l
   await see('The AI returned an empty answer');
   expect(await versions()).not.toContain('Before AI rewrite');
   await simplify('<p>Do not lend pens</p>');
-  await expect.poll(description).toBe('<p>Do not lend pens</p>');
+  await expect.poll(description).toBe('<p>Do not lend pens </p>');
   expect((await versions())[0]).toBe('Before AI rewrite');
 
   const transcript = later<{ text: string }>();
@@ -365,7 +387,7 @@ test('an answer reaches its text when the card is gone, and when the guide was l
   await field.click();
   await page.waitForTimeout(100);
   await page.keyboard.press('Control+End');
-  await page.keyboard.type(' to');
+  await page.keyboard.type('to');
   transcript.give({ text: 'Please:' });
   await see('Please: Do not');
   await page.keyboard.type(' anybody');

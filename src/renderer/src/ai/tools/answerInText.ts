@@ -55,6 +55,8 @@ export async function answerInText<T>(
   editor.on('transaction', follow);
   try {
     const answered = await answer;
+    // An edit would end an input method's word half-way, and its letters would stay.
+    while (!editor.isDestroyed && editor.view.composing) await typesOn(editor);
     // Letters right before the text may yet become a word of their own.
     while (editor.state.selection.to === from && isLonger(editor.state.doc) && (await typesOn(editor)));
     // Undo reaches no text whose field is gone.

@@ -1,7 +1,7 @@
 import { parseRewriteAnswer, type RewriteAction, rewritePrompt } from '@shared/ai/prompts';
 import { numberedForReaders, renumberLinks } from '@shared/stepLinks';
-import { type Editor, getHTMLFromFragment } from '@tiptap/core';
-import { DOMParser as RichTextParser } from '@tiptap/pm/model';
+import { type Editor, getHTMLFromFragment, type Range } from '@tiptap/core';
+import { type Node, DOMParser as RichTextParser } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { toast } from '@/components/dialogs';
 import { replaceChanged } from '@/components/richText/replaceChanged';
@@ -14,11 +14,9 @@ import { answerInText } from './answerInText';
 export async function rewrite(editor: Editor, action: RewriteAction): Promise<void> {
   const { doc, selection, schema } = editor.state;
   const whole = selection.empty || selection.from === 0;
-  const range = whole ? { from: 0, to: doc.content.size } : selection;
-  if (!doc.textBetween(range.from, range.to, ' ').trim()) return toast('Write something first');
-  const html = whole
-    ? editor.getHTML()
-    : getHTMLFromFragment(doc.slice(range.from, range.to).content, schema);
+  const range = withoutBlanks(doc, whole ? { from: 0, to: doc.content.size } : selection);
+  if (range.from === range.to) return toast('Write something first');
+  const html = getHTMLFromFragment(doc.slice(range.from, range.to, whole).content, schema);
   // The answer may name a step in plain words, whose number nobody corrects for the readers.
   const prompt = rewritePrompt(numberedForReaders(useEditor.getState().steps)(html), action);
   const request = ask({ feature: 'ai.rewrite', ...prompt, maxTokens: 2000 }).then(read);
@@ -41,6 +39,14 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
     },
     'Before AI rewrite',
   );
+}
+
+/** Answers have no blanks and empty lines at their ends, so those of the text must stay. */
+function withoutBlanks(doc: Node, { from, to }: Range): Range {
+  const isBlank = (at: number) => !doc.textBetween(at, at + 1).trim();
+  while (from < to && isBlank(from)) from++;
+  while (from < to && isBlank(to - 1)) to--;
+  return { from, to };
 }
 
 function read(answer: string): HTMLElement {
