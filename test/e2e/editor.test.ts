@@ -206,19 +206,26 @@ test('the outline nests with Tab after a look at the palette and after a deletio
 });
 
 test('what is typed at once names the new guide or step, and is never a command', async () => {
-  await page.getByRole('button', { name: 'Guides', exact: true }).click();
-  await page.getByRole('button', { name: 'New guide' }).first().click();
+  const newGuide = async () => {
+    await page.getByRole('button', { name: 'Guides', exact: true }).click();
+    await page.getByRole('button', { name: 'New guide' }).first().click();
+  };
   const title = page.getByRole('textbox', { name: 'Guide title' });
-  await expect.poll(() => title.evaluate((field) => field === document.activeElement)).toBe(true);
-  await desktop.type('Expenses');
-  await expect.poll(() => title.inputValue()).toBe('Expenses');
+  await newGuide();
+  await desktop.type('Expenses of May');
+  await expect.poll(() => title.inputValue()).toBe('Expenses of May');
+  await newGuide();
+  await desktop.press('ctrl+k', 's', 'e', 't');
+  await expect.poll(() => title.inputValue()).toBe('Untitled');
+  await expect.poll(() => page.getByRole('dialog').getByRole('combobox').inputValue()).toBe('set');
+  await desktop.press('Escape');
   await open(guideId);
   await row('First').click();
   await desktop.press('ctrl+k');
   await page.keyboard.type('Add empty step');
   await desktop.press('Return', 'o', 'BackSpace', 'n', 'Return', 'o');
   await expect.poll(steps).toHaveLength(4);
-  expect(await titles()).toEqual(expect.arrayContaining(['First', 'Third']));
+  await expect.poll(titles).toEqual(['First', 'n', 'Second', 'Third']);
   await page.getByRole('button', { name: 'Deleted steps (0)' }).waitFor();
 
   await row('First').click();

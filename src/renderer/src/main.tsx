@@ -2,6 +2,7 @@ import { LucideProvider } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppErrorBoundary, RecoveryScreen, reloadPage } from './components/AppRecovery';
+import { keepStrayTyping } from './editor/strayTyping';
 import { guardDoubleClicks } from './frame/doubleClicks';
 import { keepTextHistories } from './frame/textHistory';
 import { followTheme } from './frame/theme';
@@ -10,6 +11,7 @@ import { errorText, recordReportError, watchReportErrors } from './lib/reportErr
 watchReportErrors();
 guardDoubleClicks();
 keepTextHistories();
+keepStrayTyping();
 
 const isOverlay = window.location.hash.startsWith('#/overlay/');
 if (!isOverlay) followTheme();

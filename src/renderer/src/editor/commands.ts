@@ -10,7 +10,7 @@ import { afterOf, type InsertionPoint, place } from './insertionPoint';
 import { changeable, deletable } from './linkedSteps';
 import { type StepRef, saveSettings, writeSettings } from './stepSettings';
 import { stepById, useEditor } from './store';
-import { expectTyping } from './strayTyping';
+import { awaitField } from './strayTyping';
 
 type Mutate = ReturnType<typeof useEditor.getState>['mutate'];
 
@@ -67,7 +67,7 @@ function selectFirst(ids: string[] | undefined): void {
  */
 export const editorActions = {
   async addStep(at: InsertionPoint, content = false): Promise<void> {
-    expectTyping();
+    awaitField();
     const step = await mutate(content ? 'Add content block' : 'Add step', async (guideId) => {
       const made = await api.steps.create(guideId, {
         after: afterOf(at),
@@ -225,7 +225,7 @@ export const editorActions = {
     const branch: Branch = { id: crypto.randomUUID(), label: '', target: 'end' };
     const step = stepById(id);
     if (!step) return;
-    expectTyping();
+    awaitField();
     await mutate('Add choice', () =>
       writeSettings(step, ({ branches }) => ({ branches: [...branches, branch] })),
     );
@@ -249,7 +249,7 @@ export const editorActions = {
     };
     const step = stepById(id);
     if (!step) return;
-    expectTyping();
+    awaitField();
     await mutate('Add callout', () =>
       writeSettings(step, ({ textBlocks }) => ({ textBlocks: [...textBlocks, callout] })),
     );

@@ -3,6 +3,7 @@ import { useSearchParams } from 'react-router';
 import type { EditorDialog } from './editorDialog';
 import { revealStep } from './revealStep';
 import { useEditor } from './store';
+import { enterField } from './strayTyping';
 
 /** Does once what the address of the open guide asks for: to show a step, to name a new guide, or to open a dialog. */
 export function useRouteQuery(openDialog: (dialog: EditorDialog) => void): void {
@@ -27,8 +28,12 @@ export function useRouteQuery(openDialog: (dialog: EditorDialog) => void): void 
   useEffect(() => {
     if (!isNew) return;
     const title = document.querySelector<HTMLInputElement>('[data-guide-title]');
-    title?.focus();
-    title?.select();
+    if (title) {
+      // Unlike `select`, this leaves the keyboard where it is.
+      title.setSelectionRange(0, title.value.length);
+      // React undoes what is written into a field while an effect runs.
+      queueMicrotask(() => enterField(title));
+    }
     setQuery({}, { replace: true });
   }, [isNew, setQuery]);
 

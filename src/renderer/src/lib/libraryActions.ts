@@ -1,5 +1,6 @@
 import type { Folder, Guide } from '@shared/records';
 import { confirm, pickFolder, prompt, toast } from '@/components/dialogs';
+import { awaitField, dropField } from '@/editor/strayTyping';
 import { attempt, quoteList } from './actions';
 import { plural } from './format';
 
@@ -7,9 +8,12 @@ type Titled<T extends { id: string; title: string }> = Pick<T, 'id' | 'title'>;
 
 /** What pages do with guides and folders. Each asks what it needs and tells its own failure. */
 export const libraryActions = {
-  /** Answers the new guide, or nothing when it failed. */
-  newGuide(folderId: string | null): Promise<Guide | undefined> {
-    return attempt(() => api.guides.create({ folderId }));
+  /** Answers the new guide, which is to be named next, or nothing when it failed. */
+  async newGuide(folderId: string | null): Promise<Guide | undefined> {
+    awaitField();
+    const guide = await attempt(() => api.guides.create({ folderId }));
+    if (!guide) dropField();
+    return guide;
   },
 
   async newFolder(parentId: string | null): Promise<void> {
