@@ -112,6 +112,16 @@ test('what is done in another program becomes steps that show the screen of that
   await expect.poll(blurs, READING).toEqual([['email'], ['email'], ['email']]);
 });
 
+test('a click counts as soon as the main window is gone', async () => {
+  const started = capture();
+  await expect.poll(() => desktop.windows(), { interval: 5 }).not.toContain('Dovra');
+  await desktop.xdotool('mousemove', String(NAME.x), String(NAME.y), 'click', '1');
+  const bar = await started;
+  await bar.getByText('1 step').waitFor();
+  await finish();
+  expect(await brightness((await steps())[0]!, { ...SCREEN, x: 0, y: 0, height: 250 })).toBe(0);
+});
+
 test('the window that comes back keeps the keyboard', async () => {
   const { X } = await connectX11();
   const window = Number(await desktop.xdotool('search', '--name', '^Dovra$'));

@@ -158,7 +158,7 @@ export class CaptureController {
       onStepCaptured: (step, typed) => scan.enqueue(step.id, settings.get().capture.redact.enabled, typed),
       onEnd: (stepIds, typed) => settings.get().capture.redact.enabled && scan.lookAgain(stepIds, typed),
       ui: {
-        enter: (state) => this.enterCapture(state),
+        enter: (state, watch) => this.enterCapture(state, watch),
         update: (state) => this.onState(state),
         exit: (guideId) => this.exitCapture(guideId),
         barCovers: (point) => this.overlays.barCovers(point),
@@ -166,9 +166,11 @@ export class CaptureController {
     });
   }
 
-  private async enterCapture(state: CaptureState): Promise<void> {
+  private async enterCapture(state: CaptureState, watch: () => Promise<void>): Promise<void> {
     // Once the main window is gone, people begin at once: what they do then must not be missed.
     await this.overlays.prepareBar(state.region);
+    await watch();
+    if (this.state.status === 'idle') return;
     await this.main.hideMain();
     this.overlays.showBar();
     // The capture may have ended meanwhile.

@@ -93,7 +93,7 @@ function testDesktop() {
 }
 
 const testUi = () => ({
-  enter: vi.fn<SessionUses['ui']['enter']>(async () => {}),
+  enter: vi.fn<SessionUses['ui']['enter']>((_state, watch) => watch()),
   update: vi.fn<SessionUses['ui']['update']>(),
   exit: vi.fn(),
   barCovers: vi.fn(() => false),

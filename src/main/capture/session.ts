@@ -18,7 +18,8 @@ import { ELEMENT_TIMEOUT_MS, StepDescriber } from './describer';
 const LAST_EVENTS_MS = 30;
 
 interface CaptureUi {
-  enter(state: CaptureState): Promise<void>;
+  /** Makes room for other programs, once `watch` has begun to follow what is done in them. */
+  enter(state: CaptureState, watch: () => Promise<void>): Promise<void>;
   update(state: CaptureState): void;
   exit(guideId: string): void;
   barCovers(point: PhysicalPoint): boolean;
@@ -88,9 +89,10 @@ export class CaptureSession {
     this.state = { ...idleCaptureState, status: 'capturing', guideId, area, region };
     const { generation } = this;
     try {
-      await this.uses.ui.enter(this.current);
-      // Whoever paused meanwhile starts the hook when resuming; after a finish there is nothing to watch.
-      if (this.isCurrent(generation) && !this.finishing) await this.startHook();
+      await this.uses.ui.enter(this.current, async () => {
+        // Whoever paused meanwhile starts the hook when resuming; after a finish there is nothing to watch.
+        if (this.isCurrent(generation) && !this.finishing) await this.startHook();
+      });
     } catch (error) {
       // A finish closes the windows that were about to open.
       if (this.state.status === 'idle' || this.describer !== describer) return this.current;
