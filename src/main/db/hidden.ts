@@ -367,6 +367,9 @@ export function forgetUncovered(db: Db, stepIds: readonly string[], inSet = unco
     if (uncovered.length > 0) write.run(JSON.stringify(uncovered.filter(inSet)), stepId, picture);
 }
 
+/** Whether both are over the same text. The edges of blurs in neighbouring rows may overlap too. */
+const shareText = (a: BlurMark, b: BlurMark) => rectContains(a, centerOf(b)) || rectContains(b, centerOf(a));
+
 /** A new copy of a reusable step takes the place of an older one, where somebody may have uncovered something. */
 export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
   const pictures = db.prepare('SELECT picture FROM hidden WHERE step_id = ?').pluck().all(copyId) as string[];
@@ -377,20 +380,21 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
     const inSet = byId(copied.blurs);
     const uncovered = bare.filter(({ id }) => inSet.has(id));
     const known = byId(uncovered);
-    // By a scan it may be with a smaller blur.
-    const isHiddenAgain = (mark: BlurMark) => blurs.some((blur) => rectContains(blur, centerOf(mark)));
-    const isBare = (mark: unknown) =>
-      isBlur(mark) && isUnder(mark, [known.get(mark.id) ?? []].flat()) && !isHiddenAgain(mark);
+    const isBare = (mark: BlurMark) =>
+      isHiddenBy(mark, [known.get(mark.id) ?? []].flat()) && !isHiddenBy(mark, blurs);
+    const bared = copied.blurs.filter(isBare);
+    const hidden = copied.blurs.filter((blur) => !isBare(blur));
     const shown = db.prepare('SELECT annotations FROM steps WHERE id = ? AND image_path = ?').pluck();
     const annotations = shown.get(stepId, picture);
-    const hidden = copied.blurs.filter((blur) => !isBare(blur));
-    // The set may never have shown this picture with what the copy hid on it.
-    const kept = annotations === undefined ? notHiddenBy(hidden, blurs) : [];
+    // A weaker or smaller blur may be left there. The set may never have shown this picture with what the copy hid on it.
+    const own =
+      annotations === undefined ? blurs : blurs.filter((blur) => bared.some((mark) => shareText(blur, mark)));
+    const kept = notHiddenBy(hidden, own);
     keepOn(db, { ...copied, stepId, blurs: [...hidden, ...kept], uncovered });
-    if (!copied.blurs.some(isBare)) continue;
-    const marks = listOrEmpty(parseJson(annotations)).filter((mark) => !isBare(mark));
+    if (bared.length === 0) continue;
+    const marks = listOrEmpty(parseJson(annotations)).filter((mark) => !isBlur(mark) || !isBare(mark));
     db.prepare('UPDATE steps SET annotations = ? WHERE id = ? AND image_path = ?').run(
-      JSON.stringify(marks),
+      JSON.stringify([...marks, ...kept]),
       stepId,
       picture,
     );

@@ -322,6 +322,39 @@ it.each([
   },
 );
 
+it.each<[string, Partial<BlurMark>[]]>([
+  ['weaker', [{ mode: 'pixelate' }]],
+  ['smaller', [{ width: 2 }]],
+  ['into two', [{ width: 2 }, { id: 'new', x: 4, width: 2 }]],
+  ['into a larger, weaker one', [{ id: 'new', height: 7, mode: 'pixelate' }]],
+])('linked copies follow their set after a computer without it made a blur %s', async (_, changes) => {
+  const solid: BlurMark = { ...BLUR, mode: 'solid' };
+  const other: BlurMark = { ...solid, id: 'other', x: 30 };
+  const left = changes.map((change) => ({ ...solid, ...change }));
+  const copies = () =>
+    [a, b, c].map(({ steps }) => steps.list(guide).find(({ title }) => title === 'Pictured')!.annotations);
+  const c = await withoutSet();
+  mark(a, [solid]);
+  a.shared.sync();
+  await rest(undefined, [a, b, c]);
+  c.steps.setImageEdits(c.steps.list(guide).find(({ title }) => title === 'Pictured')!.id, {
+    crop: null,
+    annotations: left,
+  });
+  await rest(undefined, [c, a, b]);
+  mark(a, [solid, other]);
+  a.shared.sync();
+  await rest(undefined, [a, b, c]);
+  expect(copies()).toEqual(Array(3).fill([other, ...left]));
+
+  await c.downloadAll();
+  await rest(undefined, [c, a, b]);
+  mark(c, [other]);
+  c.shared.sync();
+  await rest(undefined, [c, a, b]);
+  expect(copies()).toEqual(Array(3).fill([other]));
+});
+
 it('leaves in sight what somebody uncovered in a set after a computer without it hid that in two guides', async () => {
   const other = a.guides.create({ title: 'Guide' }).id;
   a.shared.insert(set, other, null);
@@ -474,8 +507,16 @@ it.each(seeds(3))(
       const change = (annotations: BlurMark[]) => steps.setImageEdits(step.id, { crop: null, annotations });
       const actions = {
         hide() {
-          change([...blurs, { ...BLUR, id: `${count}`, x: 10 * count }]);
+          change([...blurs, { ...BLUR, id: `${count}`, x: 10 * count, mode: 'solid' }]);
           place(10 * count, uncovered, hidden);
+        },
+        /** What is left of the blur still hides. */
+        weaken() {
+          const some = pick(blurs);
+          const weaker = pick([{ mode: 'blur' as const }, { width: 2 }]);
+          change(
+            blurs.map((blur) => (blur === some && blur.mode === 'solid' ? { ...blur, ...weaker } : blur)),
+          );
         },
         /** With the same blur, as an undo does. */
         'hide again'() {
@@ -507,7 +548,8 @@ it.each(seeds(3))(
           for (const { revisions } of service.guides.values()) revisions.splice(1);
         },
       };
-      const name = action ?? pick(Object.keys(actions) as (keyof typeof actions)[]);
+      const name =
+        action ?? pick([...(Object.keys(actions) as (keyof typeof actions)[]), 'weaken', 'weaken']);
       log.push(`${'abc'[[a, b, c].indexOf(computer)]} ${name} ${count}`);
       actions[name]();
     }

@@ -82,7 +82,7 @@ interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
   arrived?: (guideId: string, hidesMore: boolean) => void;
 }
 
-interface Arriving extends Pick<PlaceOptions, 'arrived'> {
+interface Arriving extends Pick<PlaceOptions, 'arrived' | 'sameIds'> {
   into: string | null;
   folderId: string | null;
   newStepId: (id: string) => string;
@@ -209,7 +209,7 @@ export class Importer {
     const guideId = into ?? newId('guides')(p.pkg.guide.id);
     const finish = this.files.noteUnfinished(guideId);
     try {
-      const arriving = { into, folderId, newStepId: newId('steps'), arrived, isOwn };
+      const arriving = { into, folderId, newStepId: newId('steps'), arrived, sameIds, isOwn };
       const lost = await this.bringIn(p, guideId, arriving, target);
       const { guide, steps } = p.pkg;
       return { guideId, replaced: into !== null, lostPictures: placesOf(lost, guide.title, steps) };
@@ -222,7 +222,7 @@ export class Importer {
   private async bringIn(
     p: LoadedPackage,
     guideId: string,
-    { into, folderId, newStepId, arrived, isOwn }: Arriving,
+    { into, folderId, newStepId, arrived, sameIds, isOwn }: Arriving,
     target?: ImportTarget,
   ): Promise<string[]> {
     const isReturned = into !== null && !target && p.source === 'dovra';
@@ -240,7 +240,7 @@ export class Importer {
         const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newStepId);
         const time = nowIso();
         const records = this.ownRecords(into, p, isOwn);
-        const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, records);
+        const content = contentOf(p, arrival.ids, sameIds ? syncedTime(p, time) : time, records);
         if (into) this.replaceContent(into, content, steps, arrival);
         else this.insertGuide(guideId, p, content, folderId);
         const isLater = target?.isLater ?? false;
@@ -403,7 +403,7 @@ function originOf({ source, pkg }: LoadedPackage): string {
 }
 
 /**
- * The change time of a guide that sync replaces. Linked copies of a reusable set tell by it whether they are up to
+ * The change time of a guide that sync brings. Linked copies of a reusable set tell by it whether they are up to
  * date, and find their set by it where that has another id.
  */
 function syncedTime({ pkg }: LoadedPackage, now: string): string {

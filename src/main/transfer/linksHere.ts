@@ -37,8 +37,7 @@ function formerLinks(
   // Sets hide what their copies hide, and leave bare what these uncover, but only on pictures of the same name.
   const isUntouched = ({ change, here }: KnownStep) =>
     change === 'none' ||
-    (change === 'blurs added or removed' &&
-      !!inSet.get(here.settings.sharedFrom?.guideId ?? null, here.imagePath));
+    (change === 'blurs' && !!inSet.get(here.settings.sharedFrom?.guideId ?? null, here.imagePath));
   const untouched = new Set([...known.values()].filter(isUntouched).map(({ here }) => here.id));
   const edited = new Set(
     before

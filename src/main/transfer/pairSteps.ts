@@ -3,7 +3,6 @@ import { groupBy } from '@shared/groupBy';
 import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
-import { isHiddenBy, isUnder } from '../db/hidden';
 import { type KeyOf, sameSteps } from '../library/sameSteps';
 
 /** A step of a package and the same one here. */
@@ -12,7 +11,7 @@ export interface KnownStep {
   /** As it would be in a package. */
   packed: PackageStep;
   /** What differs. Steps that were unlinked from reusable ones count as made anew, which is a difference too. */
-  change: 'none' | 'blurs added or removed' | 'other';
+  change: 'none' | 'blurs' | 'other';
 }
 
 /** By ids in the package. */
@@ -46,14 +45,7 @@ const untouched = (step: PackageStep) => step.createdAt + contentOf(step);
 
 function changeOf(step: PackageStep, before: PackageStep): KnownStep['change'] {
   if (untouched(step) === untouched(before)) return 'none';
-  const blurs = step.annotations.filter(isBlur);
-  // Linked copies don't keep a blur weaker than their set has it.
-  const isWeakened = before.annotations.some(
-    (mark) => isBlur(mark) && isUnder(mark, blurs) && !isHiddenBy(mark, blurs),
-  );
-  return !isWeakened && untouched(withoutBlurs(step)) === untouched(withoutBlurs(before))
-    ? 'blurs added or removed'
-    : 'other';
+  return untouched(withoutBlurs(step)) === untouched(withoutBlurs(before)) ? 'blurs' : 'other';
 }
 
 export const withoutBlurs = (step: PackageStep): PackageStep => ({
