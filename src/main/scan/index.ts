@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { type BlurMark, isBlur } from '@shared/annotations';
+import { turnRect } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capture/preferences';
-import type { Size } from '@shared/geometry';
+import type { ImageRect, Size } from '@shared/geometry';
 import { refitBlurs } from '@shared/guideme/refitBlurs';
 import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
@@ -142,11 +143,12 @@ export class ScanService {
 
   /** The picture, or else a turned form of it, if its file is here. */
   private readable({ stepId, picture }: Place): HiddenOn | undefined {
-    const { steps, files } = this.options;
-    // An imported guide may name anything.
-    const isHere = ({ guideId, picture }: HiddenOn) =>
-      isPlainName(picture) && existsSync(files.pathFor(guideId, picture));
-    return formsOf(steps.db, stepId, picture).find(isHere);
+    return formsOf(this.options.steps.db, stepId, picture).find((form) => this.isHere(form));
+  }
+
+  /** An imported guide may name anything. */
+  private isHere({ guideId, picture }: Omit<Place, 'stepId'>): boolean {
+    return isPlainName(picture) && existsSync(this.options.files.pathFor(guideId, picture));
   }
 
   private async hideLate({ blurs: late, other, ...place }: Late): Promise<void> {
@@ -371,6 +373,31 @@ export class ScanService {
     if (!isMasked) return this.words(stepId);
     const read = await this.read(stepId);
     return read ? wordsOf(read.text) : [];
+  }
+
+  /** Where a search finds a text in the step's screenshot, also when that was turned since. */
+  async areasOf(stepId: string, search: (lines: OcrLine[]) => ImageRect[]): Promise<ImageRect[]> {
+    const { steps } = this.options;
+    const areas = search(await this.realWords(stepId));
+    const picture = steps.get(stepId)?.imagePath;
+    if (!picture) return [];
+    areas.push(...(await this.areasBeforeTurn(stepId, picture, search)));
+    return steps.get(stepId)?.imagePath === picture ? areas : this.areasOf(stepId, search);
+  }
+
+  /** OCR reads no text that lies on its side or is mirrored. */
+  private async areasBeforeTurn(
+    stepId: string,
+    turnedPicture: string,
+    search: (lines: OcrLine[]) => ImageRect[],
+  ): Promise<ImageRect[]> {
+    const on = hiddenOn(this.options.steps.db, stepId, turnedPicture);
+    if (!on?.turned) return [];
+    const { picture, turn, size } = on.turned;
+    const areas = await this.areasBeforeTurn(stepId, picture, search);
+    if (this.isHere({ ...on, picture }))
+      areas.push(...search(wordsOf(await this.recognize(on.guideId, picture, true))));
+    return areas.map((area) => turnRect(turn, area, size));
   }
 
   /** Reads the picture that the step shows, and once more when another one took its place meanwhile. */

@@ -1,6 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
+import { turnedSize, turnRect, turnStep } from '@shared/annotations/imageTransform';
+import type { OcrLine } from '@shared/capture';
 import { joinLines } from '@shared/sensitive/readableText';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { type AppSettings, defaultSettings } from '@shared/settings';
@@ -100,6 +102,24 @@ test('text to hide is looked for as thoroughly beside blurs and in a copy as in 
   expect((await scan.realWords(id)).map(({ text }) => text)).toEqual(['Mail ada@example.com', 'Baker']);
   const [copy] = steps.duplicate([id]);
   expect((await scan.words(copy!)).map(({ text }) => text)).toContain('Baker');
+});
+
+test('text to hide is found in a screenshot that was turned', async () => {
+  const id = addStep();
+  const shown = steps.require(id);
+  writeFileSync(join(files.ensureDir(guideId), shown.imagePath!), '');
+  recognize.mockImplementation(async (path) =>
+    read(path.endsWith(shown.imagePath!) ? 'Mail Baker' : 'exa ||'),
+  );
+  const search = (lines: OcrLine[]) => findTextAreas(lines, 'Baker');
+  const [area] = await scan.areasOf(id, search);
+  let [picture, size, expected] = [shown.imagePath!, IMAGE, area!];
+  for (const turn of ['flip-vertical', 'rotate-right'] as const) {
+    const turned = `${turn}.png`;
+    steps.refreshImage(id, turned, turnStep(turn, shown, size), { picture, turn, size });
+    [picture, size, expected] = [turned, turnedSize(turn, size), turnRect(turn, expected, size)];
+    expect(await scan.areasOf(id, search)).toEqual([expected]);
+  }
 });
 
 test('text to hide is looked for in every reading, and only the first is kept as the text of the picture', async () => {

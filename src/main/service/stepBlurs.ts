@@ -126,7 +126,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       let changed = false;
       try {
         for (const id of searched(ids)) {
-          const areas = findTextAreas(await scan.realWords(id), query, options);
+          const areas = await scan.areasOf(id, (lines) => findTextAreas(lines, query, options));
           // Read after the wait, so that marks made meanwhile stay.
           const step = steps.get(id);
           if (!step) continue;
