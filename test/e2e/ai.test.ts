@@ -392,4 +392,21 @@ test('an answer reaches its text when the card is gone, and when the guide was l
   await see('Please: Do not');
   await page.keyboard.type(' anybody');
   await expect.poll(description).toBe('<p>Please: Do not lend pens to anybody</p>');
+
+  const answer = later<string>();
+  provider.answer = () => answer.promise;
+  const asked = provider.asked.length;
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await press('AI writing tools');
+  await page.getByRole('menuitem', { name: 'Simplify' }).click();
+  await expect.poll(() => provider.asked).toHaveLength(asked + 1);
+  await page.evaluate(() => location.assign('#/'));
+  await showGuide(page, guideId);
+  await field.locator('p').click({ position: { x: 1, y: 8 } });
+  await page.waitForTimeout(100);
+  await page.keyboard.type('What we ask of everybody who writes here: ');
+  answer.give('others');
+  await expect
+    .poll(description)
+    .toBe('<p>What we ask of everybody who writes here: Please: Do not lend pens to others</p>');
 });
