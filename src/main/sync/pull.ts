@@ -13,6 +13,7 @@ import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
 import { uncoversAll } from '../db/hidden';
 import { hiddenInPackage, hiddenSince, hideAlso, hidesMore, uncoveredSince } from '../db/hideAlso';
+import { edition, setStamps } from '../db/setStamps';
 import { PlainError } from '../errors';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
@@ -67,6 +68,7 @@ export class Puller {
       check?.();
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
+      if (!restore) this.keepEditions(link, loaded.pkg);
       const hiddenAgain = restore ? undefined : await this.keepLinks(link, fetched);
       // A guide that followed its sets or linked copies may hide more than was ever sent.
       const isInStep = check !== undefined && !hasFollowed(this.links.get(guideId) ?? link);
@@ -93,6 +95,23 @@ export class Puller {
       });
       this.changed();
     });
+  }
+
+  /**
+   * Linked copies take over each edition of their set only once. Where that is not synced, another computer has its own, and
+   * the two would go on taking back what the other one sent.
+   */
+  private keepEditions(link: SyncLink, pkg: GuidePackage): void {
+    const now = new Set([...setStamps(this.db).values()].map(edition));
+    const stamps = new Map(
+      this.links
+        .common(link)
+        ?.steps.map(({ settings: { sharedFrom: copy } }) => [copy?.insertId, copy?.stamp]),
+    );
+    for (const { settings } of pkg.steps) {
+      const stamp = stamps.get(settings.sharedFrom?.insertId);
+      if (stamp && now.has(edition(stamp))) settings.sharedFrom!.stamp = stamp;
+    }
   }
 
   /**

@@ -548,6 +548,28 @@ describe('linked copies of reusable steps', () => {
     expect([await a.sync.run(), await b.sync.run()]).toEqual([NOTHING, NOTHING]);
   });
 
+  it('are not sent back and forth when their set is no longer synced', async () => {
+    await a.sync.keep([set]);
+    await b.downloadAll();
+    await comeToRest([a, b]);
+    for (const computer of [a, b]) {
+      await computer.sync.stop(set, false);
+      computer.steps.update(computer.steps.list(set)[0]!.id, { title: computer === a ? 'From A' : 'From B' });
+      computer.shared.sync();
+    }
+    await comeToRest([a, b]);
+    expect(titlesOn(a, onA)).toEqual(titlesOn(b, onB));
+    for (const [computer, title] of [
+      [a, 'Newer'],
+      [b, 'Newer from B'],
+      [a, 'Newest'],
+    ] as const) {
+      await changeSet(computer, set, title);
+      await comeToRest([a, b]);
+      expect([titlesOn(a, onA)[1], titlesOn(b, onB)[1]]).toEqual([title, title]);
+    }
+  });
+
   it('follow their set on no computer once an undo unlinked them', async () => {
     await a.sync.keep([set]);
     const [setOnB] = (await b.downloadAll()) as [string];
