@@ -148,6 +148,7 @@ async function syncPass(): Promise<string> {
     version: '1',
     computer: 'bench',
     async scanned() {},
+    followSets: () => 0,
     autoEnabled: () => true,
     takingPictures: () => false,
     changed() {},

@@ -184,7 +184,7 @@ export function hideInCopies(db: Db, setId: string): void {
   for (const guideId of guides.pluck().all(setId) as string[]) hideAsInSets(db, guideId);
 }
 
-/** Linked copies in a guide follow their sets with the next edit only, which is too late for what these hide. */
+/** Linked copies in a guide follow their sets some time later, which is too late for what these hide. */
 export function hideAsInSets(db: Db, guideId: string): void {
   const hidden = new StepTable(db).listAll(guideId).flatMap(({ id: stepId, settings: { sharedFrom } }) =>
     onStep(db, sharedFrom?.original?.id ?? '')

@@ -16,7 +16,7 @@ import type { ExportIo } from '../export/exportIo';
 import type { GuideMeController } from '../guideme';
 import type { GuideFiles } from '../library/files';
 import type { PictureIo } from '../library/pictureIo';
-import { SharedSteps } from '../library/sharedSteps';
+import type { SharedSteps } from '../library/sharedSteps';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
 import { SiteWriter } from '../site';
@@ -42,6 +42,7 @@ type PassedThrough = 'app' | 'updates' | 'native' | 'capture' | 'overlay' | 'syn
 export interface ServiceUses extends Pick<ServedApi, PassedThrough>, TransferApi {
   db: Db;
   files: GuideFiles;
+  shared: SharedSteps;
   settings: SettingsStore;
   onLibraryChanged: () => void;
   onSettingsChanged: (next: AppSettings) => void;
@@ -60,11 +61,10 @@ export interface ServiceUses extends Pick<ServedApi, PassedThrough>, TransferApi
 
 /** Every operation that pages may ask for. */
 export function createService(uses: ServiceUses): ServedApi {
-  const { db, files, settings, scan, exportIo, guideMe, cloud, ai } = uses;
+  const { db, files, shared, settings, scan, exportIo, guideMe, cloud, ai } = uses;
   const guides = new GuideRepo(db);
   const steps = new StepRepo(db);
   const versions = new VersionRepo(db, guides, steps);
-  const shared = new SharedSteps(db, guides, steps, files);
   const approvals = new ApprovalService({
     guides,
     steps,

@@ -6,10 +6,12 @@ import type { OcrLine } from '@shared/capture';
 import { ChosenFiles, ChosenFolders } from '../allowLists';
 import { createCloudApi } from '../cloud';
 import type { Db } from '../db/database';
+import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
 import { GuideFiles } from '../library/files';
 import type { PictureIo } from '../library/pictureIo';
+import { SharedSteps } from '../library/sharedSteps';
 import { ScanService } from '../scan';
 import { SettingsStore } from '../settings';
 import { createTransferApi } from '../transfer';
@@ -52,6 +54,7 @@ export interface TestService {
 export function testService(cloud = createCloudApi({} as never), folder?: string): TestService {
   const { db, dataDir } = testLibrary(folder);
   const files = new GuideFiles(join(dataDir, 'guides'));
+  const steps = new StepRepo(db);
   const settings = new SettingsStore(join(dataDir, 'settings.json'));
   const given: TestService['given'] = { picked: [], clipboard: null, screenshot: null };
   const screen: TestService['screen'] = { text: '' };
@@ -65,7 +68,7 @@ export function testService(cloud = createCloudApi({} as never), folder?: string
       const lines = text.split('\n').map((row, place) => line(row, place * 100));
       return { lines, width: 2000, height: 1000 };
     },
-    steps: new StepRepo(db),
+    steps,
     files,
     pendingFile: join(dataDir, 'pending-scans.json'),
     settings: () => settings.get(),
@@ -82,6 +85,7 @@ export function testService(cloud = createCloudApi({} as never), folder?: string
     ...createTransferApi({ pickedFiles: new ChosenFiles(), io: {} } as never),
     db,
     files,
+    shared: new SharedSteps(db, new GuideRepo(db), steps, files),
     settings,
     scan,
     io,

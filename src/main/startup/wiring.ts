@@ -22,6 +22,7 @@ import { removeUnfinishedGuides } from '../library/deletedFiles';
 import { duplicateGuide } from '../library/duplicateGuide';
 import { GuideFiles } from '../library/files';
 import { pictureIo } from '../library/pictureIo';
+import { SharedSteps } from '../library/sharedSteps';
 import { createNativeDiagnostics, loadNative, requireNative } from '../native';
 import { ClickRecorder, createRecording } from '../recording';
 import { recordingHook } from '../recording/recordingHook';
@@ -67,6 +68,7 @@ export function createServices(options: ServicesOptions) {
   removeUnfinishedGuides(files, (id) => guides.get(id) !== null);
   const steps = new StepRepo(db);
   const versions = new VersionRepo(db, guides, steps);
+  const shared = new SharedSteps(db, guides, steps, files);
 
   const scan = new ScanService({
     recognize: (path, thorough) => requireNative().recognizeText(path, thorough),
@@ -191,6 +193,7 @@ export function createServices(options: ServicesOptions) {
     version,
     computer,
     scanned: (guideId) => scan.scanned(guideId),
+    followSets: () => shared.sync(),
     autoEnabled: () => settings.get().backup.cloudSync,
     takingPictures(id) {
       const { mode, guideId } = guideMe.current();
@@ -208,6 +211,7 @@ export function createServices(options: ServicesOptions) {
     sync: sync.api,
     db,
     files,
+    shared,
     settings,
     onLibraryChanged: libraryChanged,
     onSettingsChanged(next) {

@@ -8,6 +8,7 @@ import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
 import { picker, seeds, unsteadily } from '../../../test/support/cloudService/unsteady';
+import { Reply } from '../../../test/support/standInServer';
 import { picture } from '../service/testService';
 
 const PICTURE = '00000000-0000-4000-8000-000000000001.png';
@@ -81,7 +82,7 @@ it('hides at once in all linked copies what a set hides that arrives, until it i
     // A guide's own step is edited meanwhile.
     a.steps.update(a.steps.list(guide).find(({ title }) => title === 'Own')!.id, { description: '<p>x</p>' });
     await a.sync.run();
-    expect([set, local].map((id) => blursIn(a, id))).toEqual(blurs.length > 0 ? [1, 1] : [0, 1]);
+    expect([set, local].map((id) => blursIn(a, id))).toEqual(Array(2).fill(blurs.length));
     await rest();
     expect(shown()).toEqual(Array(5).fill(blurs.length));
   }
@@ -270,6 +271,44 @@ it.each(seeds(2))(
     expect([...shown(), blursIn(a, other), blursIn(b, other), blursIn(c, other)]).toEqual(Array(8).fill(1));
   },
 );
+
+it.each([
+  ['after', 'came'],
+  ['before', 'comes'],
+])('no guide hides again what its set uncovered %s that %s to another computer', async (when) => {
+  mark(a, [BLUR]);
+  a.shared.sync();
+  await rest();
+  const c = await withoutSet();
+  if (when === 'after') await c.downloadAll();
+  mark(a, []);
+  if (when === 'before') {
+    await a.sync.run();
+    await c.downloadAll();
+  }
+  for (const { sync } of [c, a, c, a, c]) await sync.run();
+  expect([a, c].flatMap((computer) => [blursIn(computer, set), blursIn(computer, guide)])).toEqual([
+    0, 0, 0, 0,
+  ]);
+});
+
+it('a guide hides what its set hides again, also when a computer sent it that had yet to get the set', async () => {
+  const c = await withoutSet();
+  for (const blurs of [[BLUR], []]) {
+    mark(a, blurs);
+    a.shared.sync();
+    await rest(undefined, [a, b, c]);
+  }
+  mark(b, [BLUR]);
+  await b.sync.run();
+  const { cloudOnly } = await c.sync.status();
+  service.fault(`GET */guides/${cloudOnly[0]!.id}`, new Reply(500));
+  a.rename(guide, 'Typed');
+  expect(await a.sync.run()).toMatchObject({ pushed: 1, pulled: 0 });
+  await c.downloadAll();
+  expect(await c.sync.run()).toMatchObject({ pulled: 1 });
+  expect([blursIn(c, set), blursIn(c, guide)]).toEqual([1, 1]);
+});
 
 it('leaves in sight what a set hid for a moment while a computer without it edited a linked guide', async () => {
   const c = await withoutSet();

@@ -28,6 +28,8 @@ export interface PushUses {
   computer: string;
   /** Resolves once the guide's queued scans have added their blurs. */
   scanned: (guideId: string) => Promise<void>;
+  /** Brings linked copies of reusable steps up to date. */
+  followSets: () => number;
 }
 
 /** A revision that was started and is not finished yet. */
@@ -77,6 +79,8 @@ export async function push(
 ): Promise<void> {
   const { transport, version } = uses;
   await uses.scanned(guideId);
+  // What their sets have uncovered would be hidden again elsewhere.
+  uses.followSets();
   const pkg = packageFromDb(uses.db, guideId);
   const link = links.get(guideId);
   if (base) pkg.basedOn = link?.revision;

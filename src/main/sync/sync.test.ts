@@ -629,7 +629,6 @@ it.each(['nobody', 'somebody'])(
       .get(onB);
     service.fault(`GET */guides/${cloudId}`, new Reply(500));
     expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
-    expect(b.shared.sync()).toBe(1);
     if (who === 'somebody') b.rename(onB, 'From B');
     const result = who === 'somebody' ? { conflicts: 1 } : { pulled: 1 };
     expect(await b.sync.run()).toEqual({ ...NOTHING, ...result });

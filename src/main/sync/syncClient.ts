@@ -273,7 +273,7 @@ export class SyncClient {
         // The next pass tries again.
       }
     });
-    if (isChanged) this.uses.changed();
+    if (this.uses.followSets() > 0 || isChanged) this.uses.changed();
   }
 
   private queued<T>(work: () => T | Promise<T>): Promise<T> {

@@ -94,8 +94,8 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     const isRemoved = uncovers({ stepId: id, picture: step.imagePath ?? '' });
     const isBare = (blur: BlurMark) => isRemoved(blur) && (bare.has(blur.id) || !inSet(blur));
     const stored = withHidden(db, { id, guideId }, fields, isBare);
-    // What the set had uncovered was not uncovered in the copy itself.
-    if (sharedFrom) forgetUncovered(db, [id], inSet);
+    // What the set had uncovered was not uncovered in the copy itself, which the package tells.
+    if (sharedFrom) forgetUncovered(db, [id], (blur) => bare.has(blur.id) && inSet(blur));
     if (stored.annotations!.length > step.annotations.length) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),

@@ -57,6 +57,7 @@ export class TestComputer {
       version: '1.2.3',
       computer: 'office',
       scanned: () => this.scanned(),
+      followSets: () => this.shared.sync(),
       autoEnabled: () => this.auto,
       takingPictures: () => false,
       changed() {},
