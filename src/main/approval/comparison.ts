@@ -7,13 +7,15 @@ import type { StepSettings, StepState } from '@shared/records';
 import { flattenSteps } from '@shared/steptree';
 import type { GuideVersionData } from '../db/versions';
 
+type Compared = Omit<StepState, 'status' | 'originalImagePath' | 'deletedAt'>;
+
 /** What a person sees in the picture, and not in its data. */
 const PICTURE_MEMBERS = ['imagePath', 'crop', 'click', 'annotations'] as const;
 
 /** Where a guide differs from its approved copy. The contexts are digests of the global placeholders. */
 export function compareApprovalContent(
   before: GuideVersionData,
-  after: GuideVersionData,
+  after: Pick<GuideVersionData, 'guide'> & { steps: readonly Compared[] },
   beforeContext: string | undefined,
   afterContext: string,
 ): ApprovalChange[] {
@@ -43,7 +45,7 @@ export function compareApprovalContent(
 }
 
 /** By the ids of the steps. Equal titles, which captured steps often have, come with the number. */
-function titlesIn(steps: readonly StepState[]): Map<string, string> {
+function titlesIn(steps: readonly Compared[]): Map<string, string> {
   const numbers = new Map(flattenSteps(steps).map(({ id, number }) => [id, number]));
   const isAlone = (title: string) => steps.filter((step) => step.title === title).length === 1;
   return new Map(
@@ -56,15 +58,15 @@ function titlesIn(steps: readonly StepState[]): Map<string, string> {
 }
 
 function compareStep(
-  old: StepState | undefined,
-  now: StepState,
+  old: Compared | undefined,
+  now: Compared,
   titles: readonly ReadonlyMap<string, string>[],
 ): ApprovalChange[] {
   if (!old) {
     return [{ label: 'Step added', before: '', after: `${now.title}\n${htmlToText(now.description ?? '')}` }];
   }
   const label = now.title || old.title || 'Untitled step';
-  const position = (step: StepState) => ({ parent: step.parentId, order: step.orderIndex });
+  const position = (step: Compared) => ({ parent: step.parentId, order: step.orderIndex });
   return [
     ...compare(`${label}: title`, old.title, now.title),
     ...compareRich(`${label}: instructions`, old.description, now.description),

@@ -73,6 +73,17 @@ test('content that equals the approved revision is approved once a review of oth
   expect((await report({})).approval.revision).toBe('2.0');
 });
 
+test('the same goes for a review that nobody decided in time', async () => {
+  const { api, first, send, report, state, approve } = await emailing();
+  await approve();
+  await api.steps.update(first, { title: 'Other' });
+  await send();
+  await report({ status: 'expired' });
+  expect(await state()).toBe('expired');
+  await api.steps.update(first, { title: 'Open' });
+  expect(await state()).toBe('approved');
+});
+
 test.for<[object, string]>([
   [{ status: 'changes-requested', ...DECISION }, 'changes-requested'],
   [{ status: 'withdrawn' }, 'withdrawn'],

@@ -299,10 +299,21 @@ test('an older record finds its version by content, until that is deleted', asyn
   expect(await api.approval.comparison(id)).toMatchObject({ available: false, revision: '1.0' });
 });
 
-test('an approval holds when its linked steps are unlinked, and linked again by an undo', async () => {
-  const { api, id, second, approve, state } = await testApproval();
-  const set = await api.shared.create(id, [second], 'Printing');
+test('an approval holds when its steps are made reusable, unlinked, and linked again by an undo', async () => {
+  const { api, id, first, second, approve, state } = await testApproval();
+  await api.steps.update(first, { description: `<p>Skip <a href="step:${second}">step 2</a></p>` });
   await approve();
+  const set = await api.shared.create(id, [second], 'Printing');
+  expect(await state()).toBe('approved');
+  const steps = await api.steps.snapshot(id);
+  const unlinked = steps.map((step) => ({ ...step, settings: { ...step.settings, sharedFrom: null } }));
+  await api.steps.applySnapshot(id, unlinked);
+  expect(await state()).toBe('approved');
+  await api.steps.applySnapshot(id, steps);
+  await api.steps.update(first, { title: 'Fill' });
+  const { changes } = await api.approval.comparison(id);
+  expect(changes.map(({ label }) => label)).toEqual(['Fill: title', 'Print: position']);
+  await approve('2.0');
   const before = await api.steps.snapshot(id);
   await api.shared.unlink(id, (await api.steps.list(id))[1]!.settings.sharedFrom!.insertId);
   expect(await state()).toBe('approved');

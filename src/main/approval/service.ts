@@ -8,6 +8,7 @@ import {
   wasApproved,
 } from '@shared/approval';
 import type { ApprovalComparison, ApproveInput, LocalReviewRequest } from '@shared/approval/requests';
+import { approvalState } from '@shared/approval/state';
 import { applyApproval } from '@shared/export/applyApproval';
 import { cutText } from '@shared/json';
 import type { Guide, Placeholder } from '@shared/records';
@@ -20,6 +21,7 @@ import { PlainError } from '../errors';
 import { keepInStep } from '../sync/links';
 import { compareApprovalContent } from './comparison';
 import { contentFingerprint, sha256 } from './fingerprint';
+import { underOldIds } from './underOldIds';
 
 interface ApprovalUses {
   guides: GuideRepo;
@@ -113,14 +115,16 @@ export class ApprovalService {
   }
 
   /**
-   * The fingerprints with the links to reusable steps that the guide had when it was approved: no reader sees whether a
-   * step is linked. Those in the history are without links, and earlier versions also covered the links' stamps.
+   * The fingerprints with the ids and the links to reusable steps that the guide had when it was approved: no reader sees
+   * whether a step is linked. Those in the history are without links, and earlier versions also covered the links' stamps.
    */
   private asApproved(guide: Guide): string[] {
-    const steps = this.contentOf(guide.id);
+    const content = this.contentOf(guide.id);
     const approved = this.approvedCopy(guide)?.steps ?? [];
+    const steps = underOldIds(content, approved);
     const links = new Map(approved.map(({ id, settings }) => [id, settings?.sharedFrom ?? null]));
-    if (![...links.values()].some(Boolean) && !steps.some(({ settings }) => settings.sharedFrom)) return [];
+    const hasLinks = [...links.values()].some(Boolean) || steps.some(({ settings }) => settings.sharedFrom);
+    if (!hasLinks && steps === content) return [];
     return [null, { stamp: '' }, {}].map((stamp) =>
       contentFingerprint(guide, steps, this.context(), ({ id }) => {
         const link = stamp && links.get(id);
@@ -132,8 +136,8 @@ export class ApprovalService {
   /** Content that equals the approved revision is approved, whatever became of a later request. */
   decorate<G extends Guide>(guide: G): G {
     const { approval } = guide.settings;
-    const { status, fingerprint, remote } = approval;
-    const isWaiting = status === 'review' && remote?.status !== 'approved';
+    const { status, fingerprint } = approval;
+    const isWaiting = approvalState(guide, Date.parse(this.uses.now())) === 'review';
     if (!fingerprint || status === 'none' || isWaiting) return guide;
     const approvalChanged = !this.isSame(guide, fingerprint);
     if (status === 'approved') return { ...guide, approvalChanged };
@@ -218,7 +222,7 @@ export class ApprovalService {
       const note = 'The approved version is no longer available for comparison.';
       return { available: false, revision, changes: [], note };
     }
-    const steps = this.uses.steps.snapshot(guideId, { text: true }).filter((step) => step.deletedAt === null);
+    const steps = underOldIds(this.contentOf(guideId), approved.steps);
     return {
       available: true,
       revision,
