@@ -264,3 +264,27 @@ test.each([
   const found = furtherReadings([line(above), below], []);
   expect(found.map(({ text }) => text)).toEqual(number ? [number, number] : []);
 });
+
+test.each([
+  [['+49', '151', '2345', '6789'], '+49 151 2345 6789'],
+  [['(555)', '123-', '4567'], '(555) 123-4567'],
+  [['1234', '5678', '9012', '3452'], undefined],
+  [['(118)', '204', '3712'], undefined],
+])('the narrow column %j holds the number %s', (rows, number) => {
+  const lines = rows.map((row, at) => {
+    const { text, words } = line(row);
+    return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
+  });
+  const found = furtherReadings(lines, []);
+  expect(found.map(({ text, words }) => [text, words[0]!.y])).toEqual(
+    number ? rows.map((_, at) => [number, 14 * at]) : [],
+  );
+});
+
+test('figures that stand below a row of cells are no part of the number at its end', () => {
+  const rows = ['2013 -1296 +160', '2024', '2004'].map((row, at) => {
+    const { text, words } = line(row);
+    return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
+  });
+  expect(furtherReadings(rows, [])).toEqual([]);
+});

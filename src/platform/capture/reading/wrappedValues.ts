@@ -58,16 +58,35 @@ export function wrappedNumbers(phrases: readonly Phrase[]): RecognizedLine[] {
   return phrases.flatMap((phrase) => {
     const head = /[+(]?\d[\d ()-]*$/.exec(phrase.text);
     if (!head) return [];
-    const next = phrases.find((other) => goesOnIn(phrase, other));
-    const tail = next && /^\d[\d -]*\d/.exec(next.text);
-    if (!next || !tail) return [];
-    const isHyphenated = head[0].endsWith('-');
-    const text = head[0] + (isHyphenated ? '' : ' ') + tail[0];
-    // Two rows of a column of figures are no such number.
-    if (!(isHyphenated || CUT_NUMBER.test(head[0])) || !WHOLE_NUMBER.test(text)) return [];
-    return [
-      lineOf(phrase, { start: head.index, end: phrase.text.length, text }),
-      lineOf(next, { start: 0, end: tail[0].length, text }),
-    ];
+    return numberFrom([{ phrase, start: head.index, end: phrase.text.length }], head[0], phrases);
   });
+}
+
+interface NumberRow {
+  phrase: Phrase;
+  start: number;
+  end: number;
+}
+
+/** Only a narrow column parts a number in three, and its rows begin below each other. */
+function isNarrowColumn(rows: readonly NumberRow[]): boolean {
+  const firsts = rows.map(({ phrase, start }) => phrase.letters[start]!);
+  const starts = firsts.map(({ x }) => x);
+  return Math.max(...starts) - Math.min(...starts) < Math.max(...firsts.map(({ height }) => height));
+}
+
+/** The rows of a number that begins with these. */
+function numberFrom(rows: readonly NumberRow[], read: string, phrases: readonly Phrase[]): RecognizedLine[] {
+  const next = phrases.find((other) => goesOnIn(rows.at(-1)!.phrase, other));
+  const tail = next && /^\d[\d -]*\d-?/.exec(next.text);
+  if (!next || !tail) return [];
+  const isHyphenated = read.endsWith('-');
+  // Two rows of a column of figures are no such number, and three may look like a card's.
+  const isCut = CUT_NUMBER.test(read) && (rows.length === 1 || read.startsWith('+'));
+  const all = [...rows, { phrase: next, start: 0, end: tail[0].length }];
+  if (!(isHyphenated || isCut) || (all.length > 2 && !isNarrowColumn(all))) return [];
+  const text = read + (isHyphenated ? '' : ' ') + tail[0];
+  const longer = tail[0] === next.text ? numberFrom(all, text, phrases) : [];
+  if (longer.length > 0 || !WHOLE_NUMBER.test(text)) return longer;
+  return all.map(({ phrase, start, end }) => lineOf(phrase, { start, end, text }));
 }
