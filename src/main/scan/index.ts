@@ -385,7 +385,7 @@ export class ScanService {
     return steps.get(stepId)?.imagePath === picture ? areas : this.areasOf(stepId, search);
   }
 
-  /** OCR reads no text that lies on its side or is mirrored. */
+  /** OCR misses most text that lies on its side or is mirrored. */
   private async areasBeforeTurn(
     stepId: string,
     turnedPicture: string,
