@@ -51,14 +51,15 @@ async function rest(pick = picker(1), computers = [b, a]): Promise<boolean> {
   for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
     expect(rounds).toBeLessThan(8);
     isQuiet = true;
-    for (const { sync, shared } of computers) {
+    for (const computer of computers) {
+      const { sync } = computer;
       const { pushed, pulled, conflicts } = await sync.run();
       for (const { guideId, state } of conflicts > 0 ? (await sync.status()).guides : []) {
         if (state !== 'conflict') continue;
         await sync.resolve(guideId, pick(['mine', 'cloud', 'both']));
         isSettled ||= guideId === set;
       }
-      if (shared.sync() + pushed + pulled + conflicts > 0) isQuiet = false;
+      if (computer.follow() + pushed + pulled + conflicts > 0) isQuiet = false;
     }
   }
   return isSettled;

@@ -24,6 +24,7 @@ export class TestComputer {
   tick!: Sync['tick'];
   learnAccount!: Sync['learnAccount'];
   scanned = async () => {};
+  private followed = 0;
 
   constructor(
     private readonly service: CloudStandIn,
@@ -57,7 +58,11 @@ export class TestComputer {
       version: '1.2.3',
       computer: 'office',
       scanned: () => this.scanned(),
-      followSets: () => this.shared.sync(),
+      followSets: () => {
+        const count = this.shared.sync();
+        this.followed += count;
+        return count;
+      },
       autoEnabled: () => this.auto,
       takingPictures: () => false,
       changed() {},
@@ -73,6 +78,13 @@ export class TestComputer {
     });
     this.tick = tick;
     this.learnAccount = learnAccount;
+  }
+
+  /** Brings linked copies up to date. Answers how many were not, those included that a sync has found since. */
+  follow(): number {
+    const count = this.followed + this.shared.sync();
+    this.followed = 0;
+    return count;
   }
 
   rename(id: string, title: string): void {
@@ -108,9 +120,9 @@ export async function comeToRest(computers: readonly TestComputer[]): Promise<vo
   for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
     if (rounds === 8) throw new Error('Sync never comes to rest');
     isQuiet = true;
-    for (const { sync, shared } of computers) {
-      const { pushed, pulled } = await sync.run();
-      if (shared.sync() + pushed + pulled > 0) isQuiet = false;
+    for (const computer of computers) {
+      const { pushed, pulled } = await computer.sync.run();
+      if (computer.follow() + pushed + pulled > 0) isQuiet = false;
     }
   }
 }
