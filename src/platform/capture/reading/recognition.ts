@@ -7,6 +7,7 @@ import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesse
 import type { OcrResult, RecognizedLine } from '../types';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines } from './bitmapText';
+import { completedLines } from './cutOffLines';
 import { furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
 import { largePrint } from './largePrint';
@@ -87,11 +88,12 @@ export class Recognition {
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const [key, picture] = await Promise.all([keyOf(path), readablePicture(path)]);
     const { width, height } = picture;
-    const [first, second, exact, large] = await Promise.all([
+    const [first, second, exact, large, cutOff = []] = await Promise.all([
       this.linesBy(PSM.AUTO, 'plain', picture),
       thorough ? this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture) : undefined,
       this.exactLines(picture),
       thorough ? largePrint(picture) : undefined,
+      thorough ? this.cutOffAddresses(picture) : undefined,
     ]);
     const again = second?.flatMap(({ words }) => words) ?? [];
     const lines = [...apartFrom(first, exact).map((line) => withoutLineAbove(line, again)), ...exact];
@@ -99,7 +101,7 @@ export class Recognition {
     const further = large ? [...second, ...(await this.largeLines(large))] : second;
     const resultWith: Reading['resultWith'] = (values) => ({
       lines: [...lines, ...passedOver(lines, second)],
-      extraLines: [...further, ...furtherReadings(lines, further, values)],
+      extraLines: [...further, ...furtherReadings(lines, further, values), ...cutOff],
       width,
       height,
     });
@@ -114,6 +116,14 @@ export class Recognition {
       this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture),
     ]);
     return readings.flat().filter(({ words }) => words.some(({ height }) => height >= LARGE));
+  }
+
+  /** In lines of which only the upper half shows. */
+  private async cutOffAddresses(picture: ReadablePicture): Promise<RecognizedLine[]> {
+    const completed = await completedLines(picture);
+    if (!completed) return [];
+    const lines = await this.linesBy(PSM.SPARSE_TEXT, 'smooth', completed.picture);
+    return lines.flatMap(completed.addressesIn);
   }
 
   private async exactLines(picture: ReadablePicture): Promise<RecognizedLine[]> {

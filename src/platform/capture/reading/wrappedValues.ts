@@ -78,7 +78,7 @@ function isNarrowColumn(rows: readonly NumberRow[]): boolean {
 /** The rows of a number that begins with these. */
 function numberFrom(rows: readonly NumberRow[], read: string, phrases: readonly Phrase[]): RecognizedLine[] {
   const next = phrases.find((other) => goesOnIn(rows.at(-1)!.phrase, other));
-  const tail = next && /^\d[\d -]*\d-?/.exec(next.text);
+  const tail = next && /^\d[\d -]*\d(?:-$)?/.exec(next.text);
   if (!next || !tail) return [];
   const isHyphenated = read.endsWith('-');
   // Two rows of a column of figures are no such number, and three may look like a card's.

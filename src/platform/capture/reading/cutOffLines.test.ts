@@ -1,0 +1,46 @@
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { completedLines } from './cutOffLines';
+import { pictureOf } from './readablePicture';
+
+const [width, height] = [400, 120];
+/** Where the letters stand on their line. */
+const BASELINE = 70;
+
+const strokes = (count: number, apart: number, height: number) =>
+  Array.from({ length: count }, (_, at) => ({
+    input: { create: { width: 3, height, channels: 3, background: '#222' } } as const,
+    left: 40 + apart * at,
+    top: BASELINE - 12,
+  }));
+
+/** A row of cells with a line of letters, of which a grey bar covers what lies below `edge`. */
+async function page(edge: number) {
+  const letters = [...strokes(12, 12, 12), ...strokes(8, 48, 40)];
+  const bar = { create: { width, height: height - edge, channels: 3, background: '#ccc' } } as const;
+  const grey = await sharp({ create: { width, height, channels: 3, background: '#fff' } })
+    .composite([...letters, { input: bar, left: 0, top: edge }])
+    .extractChannel(0)
+    .raw()
+    .toBuffer();
+  return pictureOf(grey, width, height);
+}
+
+test('a line that an edge cuts off is completed, and its addresses lie where its upper half shows', async () => {
+  const completed = (await completedLines(await page(BASELINE - 5)))!;
+  const word = (text: string, x: number) => ({ text, x, y: 16, width: 8 * text.length, height: 12 });
+  const words = [
+    word('Ask', 40),
+    word('anna', 70),
+    word('keller@exam', 108),
+    word('com', 202),
+    word('now', 300),
+  ];
+  const [found, ...others] = completed.addressesIn({ text: '', words });
+  expect(found?.words).toMatchObject([{ x: 70, width: 156, y: BASELINE - 12, height: 7 }]);
+  expect(others).toEqual([]);
+});
+
+test('a whole line above an edge is not cut off', async () => {
+  await expect(page(BASELINE + 2).then(completedLines)).resolves.toBeUndefined();
+});
