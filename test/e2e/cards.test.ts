@@ -73,6 +73,24 @@ test('Enter goes on from the title to the description, and both are stored as th
   );
 });
 
+test('the cursor stays where the person writes when the title changes elsewhere', async () => {
+  await open({ title: 'Open the door' });
+  const title = page.getByRole('textbox', { name: 'Step 1 title' });
+  await title.click();
+  await page.keyboard.press('Home');
+  for (let at = 0; at < 'Open'.length; at++) await page.keyboard.press('ArrowRight');
+  for (const [changed, key] of [
+    ['Now Open the door', ','],
+    ['Now Open, the door quickly', ' please,'],
+  ] as const) {
+    const [step] = await stored();
+    await page.evaluate(([id, title]) => api.steps.update(id, { title }), [step!.id, changed] as const);
+    await expect.poll(() => title.inputValue()).toBe(changed);
+    await page.keyboard.type(key);
+    await expect.poll(async () => (await stored())[0]!.title).toBe(changed.replace(/Open,?/, `$&${key}`));
+  }
+});
+
 test('undo in a title does not go letter by letter', async () => {
   await open({ title: 'Open' });
   const title = page.getByRole('textbox', { name: 'Step 1 title' });

@@ -5,7 +5,7 @@ interface Change {
 }
 
 /** The one stretch in which all changes lie. */
-function changeOf(base: string, changed: string): Change {
+export function changeOf(base: string, changed: string): Change {
   const shorter = Math.min(base.length, changed.length);
   let from = 0;
   while (from < shorter && base[from] === changed[from]) from++;
