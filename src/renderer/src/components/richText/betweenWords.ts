@@ -2,7 +2,7 @@ import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 import { type Mapping, ReplaceStep } from '@tiptap/pm/transform';
 import { besideUndone, clearOfUndone, isInSameKind } from './besideUndone';
-import { isWord, WORDS } from './replaceChanged';
+import { WORDS } from './replaceChanged';
 
 /** The one range in which two documents differ. */
 interface Difference {
@@ -27,8 +27,10 @@ function differenceBetweenWords(doc: Node, next: Node): Difference | null {
     const cutsWord = (text: Node, end: number) =>
       from < end && [from, end].some((place) => isInWord(text.resolve(place)));
     if (cutsWord(doc, to) || cutsWord(next, nextTo)) continue;
-    const isReplaced = isWord(doc.textBetween(from, to)) && isWord(next.textBetween(from, nextTo));
-    return isReplaced ? null : { from, to, nextTo };
+    const isReplaced = /\S/.test(doc.textBetween(from, to)) && /\S/.test(next.textBetween(from, nextTo));
+    // The same sign may end the line before and a new one after.
+    const isBeforeSign = /^[^\s\p{L}\p{M}\p{N}]/u.test(doc.resolve(to).nodeAfter?.text ?? '');
+    return isReplaced || isBeforeSign ? null : { from, to, nextTo };
   }
   return null;
 }

@@ -103,7 +103,7 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
   return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
 }
 
-export const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
+const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
 
 /** Of the lines and lists that were compared: a node never changes. */
 const known = new WeakMap<Node, ReadonlySet<string>>();

@@ -120,6 +120,18 @@ test.each(['o1 A o2 o3', 'o1 o2 A o3', 'A o1 o2', 'o1 / A o2 o3'])(
   },
 );
 
+test.each(['It helps you a lot.', 'It helps you!', 'It helps you', 'It helps us.'])(
+  'the cursor stays in its line when others make it “%s” and add one below',
+  (text) => {
+    const doc = schema.node('doc', null, [line('It helps you.')]);
+    const state = EditorState.create({ doc, selection: Selection.atEnd(doc) });
+    const { tr } = state;
+    takeIn(tr, schema.node('doc', null, [line(text), line('Then go on.')]), state);
+    expect(tr.selection.$head.parent.textContent).toBe(text);
+    expect(tr.selection.$head.parentOffset).toBe(text.length);
+  },
+);
+
 test.each([
   ['a paragraph', (...lines: string[]) => schema.node('doc', null, lines.map(line)), splitBlock],
   [
