@@ -15,6 +15,12 @@ function line(text: string) {
   return { text, words };
 }
 
+const column = (rows: readonly string[]) =>
+  rows.map((row, at) => {
+    const { text, words } = line(row);
+    return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
+  });
+
 const readings = (text: string) => furtherReadings([line(text)], []);
 const kinds = SENSITIVE_KINDS.map(({ kind }) => kind);
 const secretsIn = (lines: RecognizedLine[]) =>
@@ -105,10 +111,7 @@ test.each([
 
 test('a key that fills its lines is found in each of them', () => {
   const pieces = ['xoxb-207121781608-', '349717448112-', '7UAIltVGA40gAaVC2BfYWJYt'];
-  const lines = pieces.map((piece, at) => {
-    const { text, words } = line(piece);
-    return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
-  });
+  const lines = column(pieces);
   const found = furtherReadings(lines, []).filter(({ text }) => text.length >= 32);
   expect(new Set(found.map(({ words }) => words[0]!.y))).toEqual(new Set([0, 14, 28]));
 });
@@ -271,20 +274,31 @@ test.each([
   [['1234', '5678', '9012', '3452'], undefined],
   [['(118)', '204', '3712'], undefined],
 ])('the narrow column %j holds the number %s', (rows, number) => {
-  const lines = rows.map((row, at) => {
-    const { text, words } = line(row);
-    return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
-  });
+  const lines = column(rows);
   const found = furtherReadings(lines, []);
   expect(found.map(({ text, words }) => [text, words[0]!.y])).toEqual(
     number ? rows.map((_, at) => [number, 14 * at]) : [],
   );
 });
 
+test.each([
+  ['breaks at hyphens', ['Write to anna-', 'lena@werkzeugbau-', 'nord-', 'west.de please'], [0, 1, 2, 3]],
+  ['fills its rows', ['Or', 'kim.berg@metallverar', 'beitungnordwestland.', 'com'], [1, 2, 3]],
+  [
+    'has a name longer than a row',
+    ['christopher.worthing', 'ton@pacificnorthwest', 'logistics.com'],
+    [0, 1, 2],
+  ],
+  ['stands below a file name', ['print-out.pdf', 'bob@acme-shop', 's.com'], [1, 2]],
+  ['stands below a user name', ['katharina.bergmann', 'kim@metall.de'], [1]],
+  ['is none, but a list below a mention', ['cc @kim', 'Settings', 'Users', 'shop.example.com'], []],
+])('an address in a narrow column that %s', (_, rows, covered) => {
+  const lines = column(rows);
+  const found = findSensitiveAreas([...lines, ...furtherReadings(lines, [])], ['email']);
+  const tops = found.map(({ bounds }) => (bounds.y + TEXT_PAD) / 14);
+  expect([...new Set(tops)].toSorted()).toEqual(covered);
+});
+
 test('figures that stand below a row of cells are no part of the number at its end', () => {
-  const rows = ['2013 -1296 +160', '2024', '2004'].map((row, at) => {
-    const { text, words } = line(row);
-    return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
-  });
-  expect(furtherReadings(rows, [])).toEqual([]);
+  expect(furtherReadings(column(['2013 -1296 +160', '2024', '2004']), [])).toEqual([]);
 });

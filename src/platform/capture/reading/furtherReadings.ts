@@ -4,7 +4,7 @@ import { knownReadings } from './knownReadings';
 import type { KnownValue } from './knownValues';
 import { repairsOf } from './misreadings';
 import { lineOf, phrasesOf } from './phrases';
-import { wrappedNumbers, wrappedWords } from './wrappedValues';
+import { wrappedAddresses, wrappedKeys, wrappedNumbers } from './wrappedValues';
 
 export function furtherReadings(
   first: RecognizedLine[],
@@ -16,7 +16,8 @@ export function furtherReadings(
     return [
       ...knownReadings(phrases, known),
       ...phrases.flatMap((phrase) => repairsOf(phrase).map((repaired) => lineOf(phrase, repaired))),
-      ...wrappedWords(phrases),
+      ...wrappedKeys(phrases),
+      ...wrappedAddresses(phrases),
       ...wrappedNumbers(phrases),
     ];
   });

@@ -16,18 +16,25 @@ const NEAR_ROWS = 6;
 const SHORTEST_PIECE = 6;
 /** Browsers break words at a hyphen, others anywhere. */
 const CUT_ADDRESS = /\w-$|@(?!\S*\.[a-z]{2,})\S*$/;
+/** An address's part before the at sign. With fewer letters after the dot it could be a file or a host. */
+const LONG_NAME = /^[a-z][\w.+-]*\.[a-z]{4,}$/;
+/** Bounds the search in a list of hyphenated words. */
+const MOST_ROWS = 8;
 
 const isKeyPart = (text: string) => text.length >= SHORTEST_PIECE && isRandom(text);
 
-/** An address or a key. */
-export function wrappedWords(phrases: readonly Phrase[]): RecognizedLine[] {
+/** The line that a phrase goes on in: below itself, or else below the row that it ends. */
+function nextOf(phrase: Phrase, row: readonly Phrase[], phrases: readonly Phrase[]): Phrase | undefined {
+  return [phrase, ...row].flatMap((start) => phrases.find((other) => goesOnIn(start, other)) ?? [])[0];
+}
+
+export function wrappedKeys(phrases: readonly Phrase[]): RecognizedLine[] {
   return phrases.flatMap((phrase) => {
     const row = rowAtMargin(phrase, phrases);
-    const [next] = [phrase, ...row].flatMap((start) => phrases.find((other) => goesOnIn(start, other)) ?? []);
+    const next = nextOf(phrase, row, phrases);
     if (!next) return [];
     const [tail = ''] = next.text.split(' ');
     const border = phrase.text.length;
-    const isCutAddress = CUT_ADDRESS.test(phrase.text);
     const isCutKey = (head: string) => {
       const isKnown = startsKey(head + tail);
       // Few letters could be a word as well, unless the key's form or the margin tells that it goes on.
@@ -35,13 +42,52 @@ export function wrappedWords(phrases: readonly Phrase[]): RecognizedLine[] {
       return isEnd && (isKnown || head.endsWith('-') || isKeyPart(head));
     };
     return repairsOf({ text: phrase.text + tail, splits: [border] })
-      .filter(({ start, end }) => start < border && end > border)
-      .filter(({ start, text }) => (text.includes('@') ? isCutAddress : isCutKey(phrase.text.slice(start))))
+      .filter(({ start, end, text }) => start < border && end > border && !text.includes('@'))
+      .filter(({ start }) => isCutKey(phrase.text.slice(start)))
       .flatMap(({ start, end, text }) => [
         lineOf(phrase, { start, end: border, text }),
         lineOf(next, { start: 0, end: end - border, text }),
       ]);
   });
+}
+
+export const wrappedAddresses = (phrases: readonly Phrase[]) =>
+  phrases.flatMap((phrase) => addressFrom([phrase], phrases));
+
+/** The rows of an address that begins in the first of these. */
+function addressFrom(rows: readonly Phrase[], phrases: readonly Phrase[]): RecognizedLine[] {
+  const read = rows.map(({ text }) => text).join('');
+  const isCut = CUT_ADDRESS.test(read);
+  const isLongName = rows.length === 1 && LONG_NAME.test(read);
+  if (!(isCut || isLongName) || rows.length === MOST_ROWS) return [];
+  const last = rows.at(-1)!;
+  const next = nextOf(last, rowAtMargin(last, phrases), phrases);
+  if (!next) return [];
+  const all = [...rows, next];
+  const [tail = ''] = next.text.split(' ');
+  const found = repairsOf({ text: read + tail, splits: [read.length] }).filter(
+    ({ start, end, text }) => text.includes('@') && start < rows[0]!.text.length && end > read.length,
+  );
+  if (found.length === 0) return tail === next.text ? addressFrom(all, phrases) : [];
+  // Above an address in one row, a name may be a value of its own.
+  if (all.length === 2 ? isLongName : !isFilled(all)) return [];
+  return found.flatMap(({ start, end, text }) => {
+    let from = 0;
+    return all.map((row) => {
+      const place = { start: Math.max(0, start - from), end: Math.min(end - from, row.text.length), text };
+      from += row.text.length;
+      return lineOf(row, place);
+    });
+  });
+}
+
+/** A word breaks before the end of its column only at a hyphen. */
+function isFilled(rows: readonly Phrase[]): boolean {
+  const ends = rows.map(({ letters }) => letters.at(-1)!);
+  const margin = Math.max(...ends.map(({ x, width }) => x + width));
+  return rows
+    .slice(0, -1)
+    .every(({ text }, at) => text.endsWith('-') || ends[at]!.x + ends[at]!.width + ends[at]!.height > margin);
 }
 
 /** A terminal wraps a row of several columns as a whole, but only at its margin. None where a row near it is longer. */
