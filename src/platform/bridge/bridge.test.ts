@@ -63,6 +63,15 @@ test('messages of a page are taken in the order sent, large ones too', async () 
   expect(heard).toEqual([5 << 20, 'then this', 'last']);
 });
 
+test('a page stays until the bytes that it has sent are here', async () => {
+  heard.length = 0;
+  await page.run(() => {
+    window.addEventListener('beforeunload', () => core.send('note', new Uint8Array(5 << 20)), { once: true });
+  });
+  expect(await page.window.requestClose()).toBe(false);
+  await expect.poll(() => heard).toEqual([5 << 20]);
+});
+
 test('a failure carries the core’s sentence and nothing else', async () => {
   const failure = await page.run(() => core.invoke('fail').catch((error) => [error.message, error.code]));
   expect(failure).toEqual(['The disk is full.', undefined]);

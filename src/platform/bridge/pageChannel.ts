@@ -31,6 +31,7 @@ interface PageRequests {
 export class PageChannel {
   /** Messages are taken in the order sent, also while the bytes of an earlier one are still on their way. */
   private taken: Promise<unknown> = Promise.resolve();
+  private onTheirWay = 0;
 
   constructor(
     private readonly session: Session,
@@ -41,7 +42,16 @@ export class PageChannel {
 
   receive(text: string): void {
     const message = JSON.parse(text) as ToCore;
-    this.taken = this.taken.then(() => this.take(message)).catch(() => {});
+    if (message.kind === 'unload') {
+      // The page stands still until this is answered, and hands over no more bytes.
+      this.requests.unload({ ...message, refused: message.refused || this.onTheirWay > 0 });
+      return;
+    }
+    this.onTheirWay++;
+    this.taken = this.taken
+      .then(() => this.take(message))
+      .catch(() => {})
+      .finally(() => this.onTheirWay--);
   }
 
   sendEvent(channel: string, payload: unknown): void {
@@ -52,7 +62,7 @@ export class PageChannel {
     dropParcelsOf(this);
   }
 
-  private async take(message: ToCore): Promise<void> {
+  private async take(message: Exclude<ToCore, { kind: 'unload' }>): Promise<void> {
     switch (message.kind) {
       case 'invoke': {
         const args = await this.unwrap(message.args);
@@ -85,9 +95,6 @@ export class PageChannel {
         return;
       case 'drag':
         this.requests.drag(message.by);
-        return;
-      case 'unload':
-        this.requests.unload(message);
     }
   }
 
