@@ -193,7 +193,9 @@ export function createServices(options: ServicesOptions) {
     version,
     computer,
     scanned: (guideId) => scan.scanned(guideId),
-    followSets: () => shared.sync(),
+    followSets() {
+      if (shared.sync() > 0) guidesArrived();
+    },
     autoEnabled: () => settings.get().backup.cloudSync,
     takingPictures(id) {
       const { mode, guideId } = guideMe.current();

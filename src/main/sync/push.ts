@@ -29,7 +29,7 @@ export interface PushUses {
   /** Resolves once the guide's queued scans have added their blurs. */
   scanned: (guideId: string) => Promise<void>;
   /** Brings linked copies of reusable steps up to date. */
-  followSets: () => number;
+  followSets: () => void;
 }
 
 /** A revision that was started and is not finished yet. */

@@ -273,7 +273,8 @@ export class SyncClient {
         // The next pass tries again.
       }
     });
-    if (this.uses.followSets() > 0 || isChanged) this.uses.changed();
+    this.uses.followSets();
+    if (isChanged) this.uses.changed();
   }
 
   private queued<T>(work: () => T | Promise<T>): Promise<T> {

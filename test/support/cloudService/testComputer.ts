@@ -59,9 +59,7 @@ export class TestComputer {
       computer: 'office',
       scanned: () => this.scanned(),
       followSets: () => {
-        const count = this.shared.sync();
-        this.followed += count;
-        return count;
+        this.followed += this.shared.sync();
       },
       autoEnabled: () => this.auto,
       takingPictures: () => false,
