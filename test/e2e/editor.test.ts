@@ -219,6 +219,16 @@ test('what is typed at once names the new guide or step, and is never a command'
   await expect.poll(() => title.inputValue()).toBe('Untitled');
   await expect.poll(() => page.getByRole('dialog').getByRole('combobox').inputValue()).toBe('set');
   await desktop.press('Escape');
+  for (const wait of [0, 0.02, 0.04, 0.06]) {
+    await page.evaluate(() => location.assign('#/'));
+    await page.getByRole('button', { name: 'New guide' }).first().focus();
+    await desktop.xdotool('key', 'Return', 'sleep', String(wait), 'key', 'alt+Left');
+    await page.waitForTimeout(1000);
+    const focused = () => page.evaluateHandle(() => document.activeElement);
+    const before = await focused();
+    await desktop.press('Tab');
+    await expect.poll(async () => (await focused()).evaluate((now, old) => now === old, before)).toBe(false);
+  }
   await open(guideId);
   await row('First').click();
   await desktop.press('ctrl+k');

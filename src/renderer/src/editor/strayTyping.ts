@@ -1,11 +1,15 @@
 import { isTyping } from '@/lib/isTyping';
 
 const PAUSE_MS = 1000;
+/** A field that takes longer will not come. */
+const LONGEST_MS = 5000;
 const TYPING_KEYS = ['Backspace', 'Enter', 'Tab'];
+const MODIFIERS = ['Shift', 'CapsLock', 'AltGraph', 'Control', 'Alt', 'Meta'];
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>;
 
 interface AwaitedField {
+  since: number;
   /** Typed for it so far. */
   keys: string[];
   /** The person has turned to something else; what follows is not meant for it. */
@@ -24,7 +28,7 @@ export function expectTyping(): void {
 
 /** Keeps what is typed from now on for a field that is not drawn yet, until `enterField` or `dropField`. */
 export function awaitField(): void {
-  awaited = { keys: [], left: false, typesElsewhere: false };
+  awaited = { since: performance.now(), keys: [], left: false, typesElsewhere: false };
   expectTyping();
 }
 
@@ -67,12 +71,12 @@ export function keepStrayTyping(): void {
   window.addEventListener(
     'keydown',
     (event) => {
-      if (!awaited || awaited.left) return;
+      if (!awaited || awaited.left || performance.now() > awaited.since + LONGEST_MS) return;
       if (isText(event)) {
         event.preventDefault();
         event.stopImmediatePropagation();
         awaited.keys.push(event.key);
-      } else if (event.key === 'Escape' || event.key.length === 1) awaited.left = true;
+      } else if (!MODIFIERS.includes(event.key)) awaited.left = true;
     },
     true,
   );
