@@ -15,8 +15,7 @@ type Line = HTMLInputElement | HTMLTextAreaElement;
 /** The browser would put the cursor at the end of a text that came from elsewhere. */
 function replaceText(field: Line, text: string): void {
   if (field.selectionStart === null) return;
-  const change = changeOf(field.value, text);
-  const end = change.from + change.text.length;
+  const { end, ...change } = changeOf(field.value, text);
   const [from, to] = [field.selectionStart, field.selectionEnd!].map((place) =>
     place >= change.to && place > change.from ? place + end - change.to : Math.min(place, end),
   );

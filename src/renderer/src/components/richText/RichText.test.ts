@@ -97,7 +97,7 @@ test.each([
     '<p>Open the <b>red</b> lid.</p><p>Wait.</p>',
     '<p>Open the <strong>red</strong> lid.</p><p>Wait.!</p>',
   ],
-  ['in the same place', '<p>Open the lid.</p><p>Wait.?</p>', '<p>Open the lid.</p><p>Wait.!</p>'],
+  ['in the same place', '<p>Open the lid.</p><p>Wait.?</p>', '<p>Open the lid.</p><p>Wait.!?</p>'],
 ])('a text that changes elsewhere %s as it is typed on keeps what is typed', async (_, elsewhere, both) => {
   await show('<p>Open the lid.</p><p>Wait.</p>');
   await field().focus();

@@ -1,8 +1,8 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 import { type Mapping, ReplaceStep } from '@tiptap/pm/transform';
+import { WORDS } from '@/lib/mergeTexts';
 import { besideUndone, clearOfUndone, isInSameKind } from './besideUndone';
-import { WORDS } from './replaceChanged';
 
 /** The one range in which two documents differ. */
 interface Difference {

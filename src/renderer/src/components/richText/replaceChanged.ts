@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform';
+import { isWord, WORDS } from '@/lib/mergeTexts';
 import { besideUndone, clearOfUndone } from './besideUndone';
 
 /**
@@ -34,7 +35,7 @@ interface Change {
 }
 
 /** In the order of the text. `at` is the place right before the node's content. */
-function changesIn(node: Node, next: Node, at: number): Change[] {
+export function changesIn(node: Node, next: Node, at: number): Change[] {
   const [old, now] = [partsOf(node), partsOf(next)];
   const changes: Change[] = [];
   let [from, first, nextFirst] = [at, 0, 0];
@@ -50,9 +51,6 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   }
   return changes;
 }
-
-/** Some scripts have no blanks between words: there each letter counts as one. */
-export const WORDS = /(?:(?![\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}])[\p{L}\p{M}\p{N}])+|\s+|./gsu;
 
 /** The children of a node, and of a line its single words, blanks and signs. */
 function partsOf(node: Node): Node[] {
@@ -102,8 +100,6 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
     Array.from({ length: count }, (_, index) => [start[0] + index, start[1] + index] as const);
   return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
 }
-
-const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
 
 /** Of the lines and lists that were compared: a node never changes. */
 const known = new WeakMap<Node, ReadonlySet<string>>();
