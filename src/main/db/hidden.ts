@@ -207,7 +207,9 @@ function hiddenWith(marks: Annotation[], before: HiddenOn, uncovers: Uncovers): 
     missing.filter((blur) => !uncovers(blur)),
     marks,
   );
-  const uncovered = [...before.uncovered, ...missing.filter(uncovers)];
+  // Of a blur that is changed step by step, what it hid at first: that is what others know.
+  const bare = before.uncovered.filter((blur) => !isHiddenBy(blur, before.blurs));
+  const uncovered = [...before.uncovered, ...missing.filter(uncovers), ...bare];
   return { ...before, blurs: [...given, ...kept], uncovered: [...byId(uncovered).values()] };
 }
 
@@ -367,6 +369,13 @@ export function forgetUncovered(db: Db, stepIds: readonly string[], inSet = unco
     if (uncovered.length > 0) write.run(JSON.stringify(uncovered.filter(inSet)), stepId, picture);
 }
 
+/**
+ * Whether the same blur is among these, unchanged. Whoever uncovered it in a linked copy has not decided about what the set
+ * made of it since.
+ */
+export const isSameIn = (blurs: readonly BlurMark[], blur: BlurMark) =>
+  blurs.some((other) => other.id === blur.id && isHiddenBy(blur, [other]) && isHiddenBy(other, [blur]));
+
 /** Whether both are over the same text. The edges of blurs in neighbouring rows may overlap too. */
 const shareText = (a: BlurMark, b: BlurMark) => rectContains(a, centerOf(b)) || rectContains(b, centerOf(a));
 
@@ -376,13 +385,11 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
   for (const picture of pictures) {
     const copied = hiddenOn(db, copyId, picture)!;
     const { blurs = [], uncovered: bare = [] } = hiddenOn(db, stepId, picture) ?? {};
-    // What the set uncovered too is to be hidden when the set hides it again.
-    const inSet = byId(copied.blurs);
-    const uncovered = bare.filter(({ id }) => inSet.has(id));
-    const known = byId(uncovered);
-    const isBare = (mark: BlurMark) =>
-      isHiddenBy(mark, [known.get(mark.id) ?? []].flat()) && !isHiddenBy(mark, blurs);
+    const isBare = (mark: BlurMark) => isSameIn(bare, mark) && !isHiddenBy(mark, blurs);
     const bared = copied.blurs.filter(isBare);
+    // What the set uncovered too is to be hidden when the set hides it again.
+    const known = byId(bared);
+    const uncovered = bare.filter(({ id }) => known.has(id));
     const hidden = copied.blurs.filter((blur) => !isBare(blur));
     const shown = db.prepare('SELECT annotations FROM steps WHERE id = ? AND image_path = ?').pluck();
     const annotations = shown.get(stepId, picture);

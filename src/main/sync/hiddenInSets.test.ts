@@ -70,8 +70,10 @@ const mark = (computer: TestComputer, blurs: BlurMark[]) => {
   computer.steps.setImageEdits(id, { crop: null, annotations: blurs });
 };
 
-const blursIn = ({ steps }: TestComputer, id: string) =>
-  steps.list(id).find(({ title }) => title === 'Pictured')!.annotations.length;
+const pictured = ({ steps }: TestComputer, id: string) =>
+  steps.list(id).find(({ title }) => title === 'Pictured')!;
+
+const blursIn = (computer: TestComputer, id: string) => pictured(computer, id).annotations.length;
 
 const shown = () => [set, guide].flatMap((id) => [blursIn(a, id), blursIn(b, id)]).concat(blursIn(a, local));
 
@@ -371,17 +373,15 @@ it.each<[string, Partial<BlurMark>[]]>([
   const solid: BlurMark = { ...BLUR, mode: 'solid' };
   const other: BlurMark = { ...solid, id: 'other', x: 30 };
   const left = changes.map((change) => ({ ...solid, ...change }));
-  const copies = () =>
-    [a, b, c].map(({ steps }) => steps.list(guide).find(({ title }) => title === 'Pictured')!.annotations);
+  const copies = () => [a, b, c].map((computer) => pictured(computer, guide).annotations);
   const c = await withoutSet();
   mark(a, [solid]);
   a.shared.sync();
   await rest(undefined, [a, b, c]);
-  c.steps.setImageEdits(c.steps.list(guide).find(({ title }) => title === 'Pictured')!.id, {
-    crop: null,
-    annotations: left,
-  });
+  for (const annotations of [[{ ...solid, width: 4 }], left])
+    c.steps.setImageEdits(pictured(c, guide).id, { crop: null, annotations });
   await rest(undefined, [c, a, b]);
+  expect(copies()).toEqual(Array(3).fill(left));
   mark(a, [solid, other]);
   a.shared.sync();
   await rest(undefined, [a, b, c]);
@@ -394,6 +394,31 @@ it.each<[string, Partial<BlurMark>[]]>([
   await rest(undefined, [c, a, b]);
   expect(copies()).toEqual(Array(3).fill([other]));
 });
+
+it.each<[string, string, Partial<BlurMark>, Partial<BlurMark>]>([
+  ['weaker', 'smaller', { mode: 'pixelate' }, { width: 2 }],
+  ['smaller', 'weaker', { width: 4 }, { mode: 'pixelate' }],
+  ['smaller', 'smaller still', { width: 4 }, { width: 2 }],
+])(
+  'linked copies hide all that their set does after it made a blur %s that a computer without it made %s',
+  async (_, __, inSet, inCopy) => {
+    const solid: BlurMark = { ...BLUR, mode: 'solid' };
+    const c = await withoutSet();
+    for (const computers of [
+      [a, b, c],
+      [c, b, a],
+    ]) {
+      mark(a, [solid]);
+      a.shared.sync();
+      await rest(undefined, [a, b, c]);
+      mark(a, [{ ...solid, ...inSet }]);
+      c.steps.setImageEdits(pictured(c, guide).id, { crop: null, annotations: [{ ...solid, ...inCopy }] });
+      await rest(undefined, computers);
+      const copies = [a, b, c].map((computer) => pictured(computer, guide).annotations);
+      expect(copies).toEqual(Array(3).fill([{ ...solid, ...inSet }]));
+    }
+  },
+);
 
 it('leaves in sight what somebody uncovered in a set after a computer without it hid that in two guides', async () => {
   const other = a.guides.create({ title: 'Guide' }).id;
@@ -523,8 +548,6 @@ it.each(seeds(3))(
     const own = new Set<number>();
     /** Who hid or uncovered each place since all were in step. */
     const touched = new Map<number, TestComputer>();
-    const pictured = ({ steps }: TestComputer, id: string) =>
-      steps.list(id).find(({ title }) => title === 'Pictured')!;
     const blursOf = ({ annotations }: Step) => annotations.filter(isBlur);
     /** Pixelated letters can be read. */
     const hiddenBy = (step: Step) => [

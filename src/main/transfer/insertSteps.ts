@@ -8,6 +8,7 @@ import type { Db } from '../db/database';
 import {
   forgetUncovered,
   hiddenIn,
+  isSameIn,
   isUnder,
   type Place,
   takeHidden,
@@ -89,13 +90,13 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     // It may have been unlinked before it could follow.
     const set = sharedFrom ?? known.get(step.id)?.here.settings.sharedFrom;
     const inSet = set ? hiddenInSet(db, set, step) : () => false;
-    const bare = new Set(step.hidden?.flatMap((on) => on.uncovered.map((blur) => blur.id)));
+    const bare = step.hidden?.flatMap((on) => on.uncovered) ?? [];
     // What the set hides and this lacks had not followed the set yet, unless somebody uncovered it in the copy itself.
     const isRemoved = uncovers({ stepId: id, picture: step.imagePath ?? '' });
-    const isBare = (blur: BlurMark) => isRemoved(blur) && (bare.has(blur.id) || !inSet(blur));
+    const isBare = (blur: BlurMark) => isRemoved(blur) && (isSameIn(bare, blur) || !inSet(blur));
     const stored = withHidden(db, { id, guideId }, fields, isBare);
     // What the set had uncovered was not uncovered in the copy itself, which the package tells.
-    if (sharedFrom) forgetUncovered(db, [id], (blur) => bare.has(blur.id) && inSet(blur));
+    if (sharedFrom) forgetUncovered(db, [id], (blur) => isSameIn(bare, blur) && inSet(blur));
     if (stored.annotations!.length > step.annotations.length) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),
