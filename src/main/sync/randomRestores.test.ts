@@ -40,8 +40,8 @@ class Installation {
   readonly backups = new Map<string, string[]>();
   /** By guide, what the person took back here. Only a decision may bring it here again. */
   readonly takenBack = new Map<string, Set<string>>();
-  /** Guides that were deleted since the last restore: nothing tells it which revisions of them were here. */
-  readonly deleted = new Set<string>();
+  /** By guide that was deleted, the revision that it had: until that is here again, nothing tells a restore that it was. */
+  readonly deleted = new Map<string, number>();
   /** What the person can undo and redo, with the guide. */
   readonly changes: Record<'undo' | 'redo', Change[]> = { undo: [], redo: [] };
   computer: TestComputer;
@@ -64,6 +64,12 @@ class Installation {
   titles(guideId: string): string[] {
     const { steps } = this.computer;
     return flatten(steps.treeItems(guideId)).map(({ id }) => steps.require(id).title);
+  }
+
+  private revisionOf(guideId: string): number {
+    const { db } = this.computer.library;
+    const known = "SELECT revision + (local_updated_at LIKE 'sent %') FROM guide_sync WHERE guide_id = ?";
+    return (db.prepare(known).pluck().get(guideId) as number | undefined) ?? 0;
   }
 
   copiesIn(guideId: string): string[] {
@@ -116,6 +122,7 @@ class Installation {
   }
 
   async restore(path: string, isCutOff: boolean): Promise<void> {
+    for (const [id, revision] of this.deleted) if (this.revisionOf(id) >= revision) this.deleted.delete(id);
     this.computer.library.db.close();
     requestRestore(this.userData, path);
     expect((await applyPendingRestore(this.userData, this.dataDir)).failure).toBeNull();
@@ -133,8 +140,8 @@ class Installation {
   async bringBack(path: string, guideId: string): Promise<void> {
     const { db, files, versions, guides } = this.computer.library;
     const before = new Set(titlesIn(db));
+    this.deleted.set(guideId, Math.max(this.revisionOf(guideId), this.deleted.get(guideId) ?? 0));
     guides.delete([guideId]);
-    this.deleted.add(guideId);
     const left = new Set(titlesIn(db));
     this.edits.splice(0, Infinity, ...this.edits.filter((title) => left.has(title) || !before.has(title)));
     for (const kind of ['undo', 'redo'] as const)
@@ -292,8 +299,7 @@ it.each(seeds(2))(
         () => side.backups.size > 2 && side.deleteBackup(backup),
         async () => {
           await side.takeBack(ids, () => side.restore(backup, pick([true, false])));
-          for (const id of side.deleted) side.takenBack.delete(id);
-          side.deleted.clear();
+          for (const id of side.deleted.keys()) side.takenBack.delete(id);
         },
         () => side.takeBack([id], () => side.bringBack(backup, id)),
       ])();
