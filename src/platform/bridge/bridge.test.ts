@@ -63,8 +63,12 @@ test('messages of a page are taken in the order sent, large ones too', async () 
   expect(heard).toEqual([5 << 20, 'then this', 'last']);
 });
 
-test('a page stays until the bytes that it has sent are here', async () => {
+test('a page that sends a last message closes, and stays until the bytes that it has sent are here', async () => {
   heard.length = 0;
+  const last = await EnginePage.open(desktop);
+  await last.run(() => window.addEventListener('beforeunload', () => core.send('note', 'saved')));
+  expect(await last.window.requestClose()).toBe(true);
+  expect(heard.splice(0)).toEqual(['saved']);
   await page.run(() => {
     window.addEventListener('beforeunload', () => core.send('note', new Uint8Array(5 << 20)), { once: true });
   });

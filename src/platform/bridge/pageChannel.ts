@@ -31,6 +31,7 @@ interface PageRequests {
 export class PageChannel {
   /** Messages are taken in the order sent, also while the bytes of an earlier one are still on their way. */
   private taken: Promise<unknown> = Promise.resolve();
+  /** Of messages whose bytes or files are not here yet. */
   private onTheirWay = 0;
 
   constructor(
@@ -47,11 +48,12 @@ export class PageChannel {
       this.requests.unload({ ...message, refused: message.refused || this.onTheirWay > 0 });
       return;
     }
-    this.onTheirWay++;
+    const isLarge = message.kind === 'path' || ('args' in message && message.args.parcel !== undefined);
+    if (isLarge) this.onTheirWay++;
     this.taken = this.taken
       .then(() => this.take(message))
       .catch(() => {})
-      .finally(() => this.onTheirWay--);
+      .finally(() => isLarge && this.onTheirWay--);
   }
 
   sendEvent(channel: string, payload: unknown): void {
