@@ -14,9 +14,12 @@ const strokes = (count: number, apart: number, height: number) =>
     top: BASELINE - 12,
   }));
 
+const row = [...strokes(12, 12, 12), ...strokes(8, 48, 40)];
+/** Some reach further down, as "p" does. */
+const withTails = [...strokes(48, 6, 12), ...strokes(12, 24, 18)];
+
 /** A row of cells with a line of letters, of which a grey bar covers what lies below `edge`. */
-async function page(edge: number) {
-  const letters = [...strokes(12, 12, 12), ...strokes(8, 48, 40)];
+async function page(edge: number, letters = row) {
   const bar = { create: { width, height: height - edge, channels: 3, background: '#ccc' } } as const;
   const grey = await sharp({ create: { width, height, channels: 3, background: '#fff' } })
     .composite([...letters, { input: bar, left: 0, top: edge }])
@@ -41,6 +44,21 @@ test('a line that an edge cuts off is completed, and its addresses lie where its
   expect(others).toEqual([]);
 });
 
-test('a whole line above an edge is not cut off', async () => {
-  await expect(page(BASELINE + 2).then(completedLines)).resolves.toBeUndefined();
+test.each([
+  ['above an edge', row],
+  ['of which some letters reach an edge', withTails],
+])('a whole line %s is not cut off', async (_, letters) => {
+  await expect(page(BASELINE + 2, letters).then(completedLines)).resolves.toBeUndefined();
+});
+
+test('of many lines that seem cut off, only a few are completed', async () => {
+  const grey = Buffer.from(
+    Array.from({ length: width * 1200 }, (_, at) => {
+      const y = Math.floor(at / width) % 24;
+      if (y === 0) return 200;
+      return y > 14 && (at % width) % 12 < 3 ? 34 : 255;
+    }),
+  );
+  const completed = await completedLines(await pictureOf(grey, width, 1200));
+  expect(completed!.picture.height).toBeLessThan(300);
 });

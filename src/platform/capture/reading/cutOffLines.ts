@@ -20,11 +20,15 @@ const FEWEST_STROKES = 6;
 const FURTHEST_STROKE = 24;
 /** Between two lines there are fewer, as a share of those at the edge. */
 const BETWEEN_LINES = 0.1;
+/** Of a whole line only letters such as "p" reach further down than the others. As a share of all strokes. */
+const BELOW_LINE = 0.5;
+/** A page has few edges. Where there seem to be more, they are rules that whole lines stand on. */
+const MOST_EDGES = 6;
 
 /** The dot of an address may be in the half that is missing, and looks like a blank then. */
 const ADDRESS = /(?:[^\s@]+ )?[^\s@]+ ?[@©®]+ ?[^\s@:~$#%>]+?[ .,][A-Za-z]{2,6}(?!\w)/g;
 
-type Picture = Pick<ReadablePicture, 'grey' | 'width' | 'height'>;
+type Picture = Pick<ReadablePicture, 'grey' | 'ink' | 'width' | 'height'>;
 
 interface HalfLine extends PhysicalRect {
   /** The shade behind the letters. */
@@ -85,10 +89,11 @@ function halfLines(picture: Picture): HalfLine[] {
       if (edge < height && isSurface(edge - 1, edge)) continue;
       // On a scaled screen an edge may lie within a row of pixels, which then has something of both sides.
       const bottom = isSurface(edge - 2, edge - 1) ? edge : edge - 1;
-      found.push(...halfLineAbove(picture, bottom, x, end));
+      const isFound = found.some((half) => half.x === x && half.y + half.height === bottom);
+      if (!isFound) found.push(...halfLineAbove(picture, bottom, x, end));
     }
   }
-  return found;
+  return found.slice(-MOST_EDGES);
 }
 
 /** Where nothing is written in a row of pixels. */
@@ -116,24 +121,49 @@ function paperIn({ grey, width }: Picture, y: number, x: number, end: number): n
 }
 
 function halfLineAbove(picture: Picture, bottom: number, x: number, end: number): HalfLine[] {
-  const { grey, width } = picture;
+  const { grey, ink, width } = picture;
   const paper = paperIn(picture, bottom - 1, x, end);
-  const isDark = (at: number, y: number) => Math.abs(grey[y * width + at]! - paper) >= LETTER;
+  // The ink is without the waves under misspelt words.
+  const isDark = (at: number, y: number) =>
+    ink[y * width + at]! < 255 && Math.abs(grey[y * width + at]! - paper) >= LETTER;
   const strokesIn = (y: number) => {
     const strokes = [];
     for (let at = x + 1; at < end; at++) if (isDark(at, y) && !isDark(at - 1, y)) strokes.push(at);
     return strokes;
   };
   const last = strokesIn(bottom - 1);
-  const borders = new Set(last.filter((at, which) => !(at - last[which - 1]! <= FURTHEST_STROKE)));
-  const letters = last.length - borders.size;
-  if (letters < FEWEST_STROKES) return [];
-  const isWritten = (y: number) =>
-    strokesIn(y).filter((at) => !borders.has(at)).length > BETWEEN_LINES * letters;
-  let y = bottom - 1;
-  while (y > 0 && bottom - y <= HALF_LINE.most && isWritten(y - 1)) y--;
-  const height = bottom - y;
-  return height >= HALF_LINE.least && height <= HALF_LINE.most
-    ? [{ x, y, width: end - x, height, paper }]
-    : [];
+  const groups = strokeGroups(last);
+  const texts = groups.filter(({ length }) => length >= FEWEST_STROKES);
+  if (texts.length === 0) return [];
+  const borders = new Set(groups.map(([first]) => first));
+  const fewest = BETWEEN_LINES * (last.length - groups.length);
+  /** From the edge upwards. */
+  const rows = [last];
+  for (let y = bottom - 2; y >= 0 && rows.length <= HALF_LINE.most; y--) {
+    const row = strokesIn(y);
+    if (row.filter((at) => !borders.has(at)).length <= fewest) break;
+    rows.push(row);
+  }
+  const height = rows.length;
+  if (height < HALF_LINE.least || height > HALF_LINE.most) return [];
+  const isCutOff = texts.some((text) => !endsAbove(text, rows));
+  return isCutOff ? [{ x, y: bottom - height, width: end - x, height, paper }] : [];
+}
+
+/** Those that stand close together. */
+function strokeGroups(strokes: readonly number[]): number[][] {
+  const groups: number[][] = [];
+  for (const at of strokes) {
+    const group = groups.at(-1);
+    if (group && at - group.at(-1)! <= FURTHEST_STROKE) group.push(at);
+    else groups.push([at]);
+  }
+  return groups;
+}
+
+/** Whether most strokes of a text end above the edge, as they do in a whole line. */
+function endsAbove(text: readonly number[], rows: readonly number[][]): boolean {
+  const counts = rows.map((row) => row.filter((at) => at >= text[0]! && at <= text.at(-1)!).length);
+  const most = Math.max(...counts);
+  return counts.slice(0, counts.indexOf(most)).some((count) => count <= BELOW_LINE * most);
 }
