@@ -38,6 +38,11 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
   },
 );
 
+test('a new line that begins right before another word is no change of that word', () => {
+  const [base, own, other] = ['a b c', 'a b mine c', 'a b/others c'].map((text) => textOf([text]));
+  expect(withBoth(base!, own!, other!)?.textContent).toMatch(/mine.*others|others.*mine/);
+});
+
 test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
   'words and lines that two people wrote at the same place are all kept, and undo takes back only one’s own (seed %i)',
   (seed) => {

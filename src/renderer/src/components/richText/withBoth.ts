@@ -15,9 +15,8 @@ function stretchOf(base: Node, changed: Node): Change[] {
   const ends = base.content.findDiffEnd(changed.content);
   if (start === null || !ends) return [];
   // Where letters are repeated, the same end may begin before the start.
-  const from = Math.min(start, ends.a, ends.b);
-  const shift = start - from;
-  return [{ from, to: ends.a + shift, slice: changed.slice(from, ends.b + shift) }];
+  const shift = Math.max(0, start - Math.min(ends.a, ends.b));
+  return [{ from: start, to: ends.a + shift, slice: changed.slice(start, ends.b + shift) }];
 }
 
 /** The single words and lines that changed. */
