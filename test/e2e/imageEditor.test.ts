@@ -206,16 +206,18 @@ test('a turn is finished before its screenshot is left', async () => {
   await expect.poll(pictures).toEqual(before);
 });
 
-test('words can be hidden again after their blur was deleted', async () => {
+test('words can be copied and hidden again after their blur was deleted', async () => {
   await button('Find and hide sensitive info').click();
   await told('Hid 1 sensitive item');
   await page.keyboard.press('g');
   await told('4 words found. Recognized words are outlined.');
   await drag(900, 88);
-  await told('Copied “ada@example.com”');
-  await page.keyboard.press('v');
+  await told('Copied “•••••••••••••••”');
   await button('Undo (Ctrl+Z)').click();
   await expect.poll(kinds).toEqual(['', '', '', '']);
+  await drag(900, 88);
+  await told('Copied “ada@example.com”');
+  await page.keyboard.press('v');
   await page.getByRole('searchbox', { name: 'Text to hide' }).fill('ada@example.com');
   await page.keyboard.press('Enter');
   await told('Hid 1 match');

@@ -1,6 +1,8 @@
 import { manualBlur } from '@shared/annotations/drawShape';
+import { hiddenAreas } from '@shared/annotations/hiddenAreas';
 import { cutText } from '@shared/json';
 import { rectFromPoints } from '@shared/rects';
+import { readableText } from '@shared/sensitive/readableText';
 import { coverBoxes, type PickedWord, pickedText, wordAt, wordsIn } from '@shared/words';
 import { toast } from '@/components/dialogs';
 import { plural } from '@/lib/format';
@@ -10,18 +12,19 @@ import type { Gesture, Pointer, Stage } from './gesture';
 
 /** Picks recognised words, to copy or to hide them. */
 export function words(stage: Stage, press: Pointer): Gesture {
-  const use = annotate().tool === 'grab' ? copy : hide;
+  const copies = annotate().tool === 'grab';
   return {
     move: ({ at }) => stage.show({ wordArea: rectFromPoints(press.at, at) }),
     release({ at }) {
-      const lines = annotate().ocr?.lines;
-      if (!lines) return void explainMissingWords();
+      const { ocr, annotations, crop } = annotate();
+      if (!ocr?.lines) return void explainMissingWords();
+      const lines = copies ? readableText(ocr.lines, hiddenAreas({ annotations, crop })) : ocr.lines;
       const area = rectFromPoints(press.at, at);
       const isClick = area.width < 3 && area.height < 3;
       const picked = isClick
         ? [wordAt(lines, at)].filter((word) => word !== undefined)
         : wordsIn(lines, area);
-      if (picked.length > 0) use(picked);
+      if (picked.length > 0) (copies ? copy : hide)(picked);
     },
   };
 }
