@@ -476,6 +476,33 @@ it('linked copies stay linked when their set changed before a computer without i
   expect(blursIn(a, guide)).toBe(1);
 });
 
+it.each([
+  ['one of their steps', 1, 1],
+  ['all of their steps', 1, 2],
+  ['one of two copies', 2, 2],
+])(
+  'linked copies follow their set after a computer without it deleted %s and restored that later',
+  async (_, copies, deleted) => {
+    if (copies === 2) a.shared.insert(set, guide, null);
+    await rest();
+    const c = await withoutSet();
+    const linked = c.steps.list(guide).filter(({ title }) => title !== 'Own');
+    const ids = linked.slice(0, deleted).map(({ id }) => id);
+    c.steps.trash(ids);
+    await rest(undefined, [c, a, b]);
+    mark(a, [BLUR]);
+    a.rename(guide, 'Typed');
+    await rest(undefined, [a, b, c]);
+    c.steps.restore(ids);
+    await rest(undefined, [c, a, b]);
+    expect([...shown(), blursIn(c, guide)]).toEqual(Array(6).fill(1));
+    a.steps.update(a.steps.list(set)[1]!.id, { title: 'New' });
+    await rest(undefined, [a, b, c]);
+    for (const { steps } of [a, b, c])
+      expect(steps.list(guide).filter(({ title }) => title === 'New')).toHaveLength(copies);
+  },
+);
+
 it.each<[string, (c: TestComputer) => unknown]>([
   ['was edited meanwhile', (c) => c.rename(guide, 'Typed')],
   [

@@ -73,7 +73,10 @@ export function linkedLike(
   return withLinks(steps, formerLinks(db, before, pairSteps(steps, before), gone));
 }
 
-/** The linked copies of an earlier revision that these steps lack, unless they were edited, taken out or unlinked since. */
+/**
+ * The linked copies of an earlier revision that these steps lack, unless they were edited or unlinked since. What was deleted
+ * may be restored on a computer that does not know of the links.
+ */
 export function linkedBefore({ steps: earlier, linked = [] }: GuidePackage, steps: readonly PackageStep[]) {
   const latest = new Set(earlier.map(insertIdOf));
   const here = new Set([undefined, ...steps.map(insertIdOf)]);
@@ -81,10 +84,11 @@ export function linkedBefore({ steps: earlier, linked = [] }: GuidePackage, step
     (step) => !here.has(insertIdOf(step)),
   );
   if (before.length === 0) return before;
-  const known = [...pairSteps(steps, before).values()].filter(({ change }) => change !== 'other');
-  const kept = new Set(known.map(({ here: { id } }) => id));
-  const edited = new Set(before.filter(({ id }) => !kept.has(id)).map(insertIdOf));
-  return before.filter((step) => !edited.has(insertIdOf(step)));
+  // Another copy of the set may show the same as a step that was deleted.
+  const edited = [...pairSteps(steps, before)].flatMap(([id, { here: step, change }]) =>
+    change === 'other' && step.id === id ? insertIdOf(step) : [],
+  );
+  return before.filter((step) => !edited.includes(insertIdOf(step)));
 }
 
 /** The links that ordinary steps get back because the sets of these linked copies are here by now. */
@@ -100,9 +104,10 @@ export function linksAgain(
     if (!guideId) return [];
     return { ...step, settings: { ...step.settings, sharedFrom: { ...link, guideId, stamp: 'outdated' } } };
   });
-  const linkOf = formerLinks(db, linked, pairSteps(steps, linked));
+  const ordinary = steps.filter(({ settings }) => !settings.sharedFrom);
+  const linkOf = formerLinks(db, linked, pairSteps(ordinary, linked));
   return new Map(
-    steps.flatMap((step) => {
+    ordinary.flatMap((step) => {
       const link = linkOf(step);
       return link ? [[step.id, link] as const] : [];
     }),

@@ -46,7 +46,7 @@ export interface GuidePackage {
   hidden?: (HiddenPicture & { stepId: string })[];
   /** The cloud revision that it was made of: an earlier one than the last when its computer won a conflict. */
   basedOn?: number;
-  /** Linked copies that are ordinary steps here, as they were when they last came with their links. */
+  /** Linked copies that are ordinary steps here or were deleted, as they were when they last came with their links. */
   linked?: PackageStep[];
 }
 
