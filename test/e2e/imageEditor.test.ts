@@ -206,6 +206,16 @@ test('a turn is finished before its screenshot is left', async () => {
   await expect.poll(pictures).toEqual(before);
 });
 
+test('a turn is finished before the window closes', async () => {
+  const picture = async () => (await steps())[0]!.imagePath;
+  const before = await picture();
+  await desktop.toWindow('Dovra', 'windowactivate', '--sync');
+  await button('Rotate right').click();
+  await desktop.press('alt+F4');
+  await page.getByText('This is still running.').waitFor();
+  await expect.poll(picture).not.toBe(before);
+});
+
 test('words can be copied and hidden again after their blur was deleted', async () => {
   await button('Find and hide sensitive info').click();
   await told('Hid 1 sensitive item');

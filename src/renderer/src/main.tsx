@@ -7,11 +7,13 @@ import { guardDoubleClicks } from './frame/doubleClicks';
 import { keepTextHistories } from './frame/textHistory';
 import { followTheme } from './frame/theme';
 import { errorText, recordReportError, watchReportErrors } from './lib/reportErrors';
+import { guardRunningWork } from './lib/stayOpen';
 
 watchReportErrors();
 guardDoubleClicks();
 keepTextHistories();
 keepStrayTyping();
+guardRunningWork();
 
 const isOverlay = window.location.hash.startsWith('#/overlay/');
 if (!isOverlay) followTheme();

@@ -4,6 +4,7 @@ import type { MoveTarget } from '@shared/steptree';
 import { confirm, prompt, toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
+import { stayOpenFor } from '@/lib/stayOpen';
 import { addBlurs } from './addBlurs';
 import { focusField, focusSoon } from './focusNew';
 import { afterOf, type InsertionPoint, place } from './insertionPoint';
@@ -90,7 +91,7 @@ export const editorActions = {
 
   async paste(at: InsertionPoint): Promise<void> {
     const step = await mutate('Paste image', async (guideId) => {
-      const made = await api.steps.addFromClipboard(guideId, afterOf(at));
+      const made = await stayOpenFor(() => api.steps.addFromClipboard(guideId, afterOf(at)));
       if (made) await place([made.id], at);
       return made;
     });

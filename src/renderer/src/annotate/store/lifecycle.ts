@@ -4,6 +4,7 @@ import { toast } from '@/components/dialogs';
 import { isLinked } from '@/editor/linkedSteps';
 import { stepById, useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
+import { stayOpenFor } from '@/lib/stayOpen';
 import { fitTexts } from './fitTexts';
 import { saveNow } from './saving';
 import { Session } from './session';
@@ -81,7 +82,7 @@ export function lifecycleActions(set: SetState, get: GetState, endGesture: () =>
 
     /** Runs a change of the open picture itself. Leaving the screenshot waits for it. */
     changePicture(change: () => Promise<void>): Promise<void> {
-      const changed = change();
+      const changed = stayOpenFor(change);
       pictureWork = changed.catch(() => {});
       return changed;
     },

@@ -5,6 +5,7 @@ import { openImageEditor } from '@/annotate/store';
 import { StepImage } from '@/components/stepImage/StepImage';
 import { attempt } from '@/lib/actions';
 import { droppedImages, hasFiles } from '@/lib/droppedImages';
+import { stayOpenFor } from '@/lib/stayOpen';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { editorActions } from '../commands';
 import { ImageMenu } from './ImageMenu';
@@ -20,10 +21,12 @@ interface StepPictureProps {
 /** The step's screenshot, or the ways to get one. A picture dropped here takes its place. */
 export function StepPicture({ step, label }: StepPictureProps) {
   const replace = (event: DragEvent) =>
-    attempt(async () => {
-      const [image] = await droppedImages(event);
-      if (image) await editorActions.replaceImage(step.id, image);
-    });
+    attempt(() =>
+      stayOpenFor(async () => {
+        const [image] = await droppedImages(event);
+        if (image) await editorActions.replaceImage(step.id, image);
+      }),
+    );
   const target = useDropTarget(hasFiles, replace);
   return (
     <div className="step-picture-area" {...target}>

@@ -4,6 +4,7 @@ import { type DragEvent, type MouseEvent, useMemo } from 'react';
 import { RichText } from '@/components/richText/RichText';
 import { attempt } from '@/lib/actions';
 import { droppedImages, hasFiles } from '@/lib/droppedImages';
+import { stayOpenFor } from '@/lib/stayOpen';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { ApprovalBanner } from '../approval/ApprovalBanner';
 import { numberIn } from '../card/numberIn';
@@ -80,7 +81,7 @@ function Steps({ openDialog }: Pick<GuideDocumentProps, 'openDialog'>) {
 function addDropped(event: DragEvent): void {
   // Reading the files takes a while, in which another step may become the active one.
   const at = insertPoint();
-  void attempt(async () => editorActions.addImageBytes(await droppedImages(event), at));
+  void attempt(() => stayOpenFor(async () => editorActions.addImageBytes(await droppedImages(event), at)));
 }
 
 /** Only a press beside the column: not on its scroll bar. */
