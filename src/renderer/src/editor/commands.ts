@@ -269,7 +269,9 @@ export const editorActions = {
     saveSettings(step, () => ({ altText }), 'Alt text'),
 
   async replaceImage(id: string, source: ReplaceSource): Promise<void> {
-    await mutate('Replace image', () => api.steps.replaceImage(id, source));
+    const replace = () => api.steps.replaceImage(id, source);
+    // Files and screenshots wait for the person, who may close the window instead.
+    await mutate('Replace image', () => (source === 'clipboard' ? stayOpenFor(replace) : replace()));
   },
 
   async scan(ids: string[], everyKind = false): Promise<void> {

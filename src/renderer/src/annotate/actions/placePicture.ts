@@ -4,6 +4,7 @@ import { centerOf, roundRect } from '@shared/rects';
 import { stepById } from '@/editor/store';
 import { attempt } from '@/lib/actions';
 import { imageSize } from '@/lib/imageSize';
+import { stayOpenFor } from '@/lib/stayOpen';
 import { annotate } from '../store';
 import { addAndSelect } from './marks';
 
@@ -14,7 +15,9 @@ export const firstImage = (files: FileList | undefined) =>
   [...(files ?? [])].find(({ type }) => type.startsWith('image/'));
 
 /** Stores the picture with the guide and places it in the middle of the visible area. */
-export async function placePicture(picture: Blob): Promise<void> {
+export const placePicture = (picture: Blob) => stayOpenFor(() => place(picture));
+
+async function place(picture: Blob): Promise<void> {
   const step = stepById(annotate().stepId);
   if (!step?.imagePath) return;
   const file = await attempt(async () =>
