@@ -341,8 +341,7 @@ test('a rewrite keeps the blank or the line that was begun behind the text', asy
 });
 
 test('an answer reaches its text when the card is gone, and when the guide was left and opened again', async () => {
-  const others = Array.from({ length: 20 }, (_, at) => ({ title: `Other ${at + 1}` }));
-  await open({ title: 'Edit', description: '<p>Never share</p>' }, ...others);
+  await open({ title: 'Edit', description: '<p>Never share</p>' });
   const description = async () => (await stored())[0]!.description;
   const card = page.locator(`[data-step-card="${(await stored())[0]!.id}"]`);
   const field = card.locator('.ProseMirror');
@@ -352,7 +351,7 @@ test('an answer reaches its text when the card is gone, and when the guide was l
     const answer = later<string>();
     provider.answer = () => answer.promise;
     const asked = provider.asked.length;
-    await page.getByRole('treeitem', { name: 'Edit' }).click();
+    await showGuide(page, guideId);
     await field.click();
     await page.waitForTimeout(100);
     await page.keyboard.press('Control+End');
@@ -360,7 +359,7 @@ test('an answer reaches its text when the card is gone, and when the guide was l
     await press('AI writing tools');
     await page.getByRole('menuitem', { name: 'Simplify' }).click();
     await expect.poll(() => provider.asked).toHaveLength(asked + 1);
-    await page.getByRole('treeitem', { name: 'Other 20' }).click();
+    await page.evaluate(() => location.assign('#/'));
     await card.waitFor({ state: 'detached' });
     answer.give(text);
   }
@@ -374,7 +373,7 @@ test('an answer reaches its text when the card is gone, and when the guide was l
   const transcript = later<{ text: string }>();
   provider.transcript = transcript.promise;
   const heard = provider.received('POST */transcriptions').length;
-  await page.getByRole('treeitem', { name: 'Edit' }).click();
+  await showGuide(page, guideId);
   await see('Do not lend pens');
   await field.locator('p').click({ position: { x: 1, y: 8 } });
   await page.waitForTimeout(100);

@@ -101,6 +101,36 @@ test('undo in a title does not go letter by letter', async () => {
   await expect.poll(() => title.inputValue()).toBe('Open');
 });
 
+test('undo in a text takes back what was typed there before the work on many steps below, and nothing newer', async () => {
+  await open(
+    { title: 'Open', description: '<p>Now.</p>' },
+    ...Array.from({ length: 39 }, () => ({ title: 'Go' })),
+  );
+  const field = (step: number, name: string) =>
+    page.getByRole('textbox', { name: `Step ${step} ${name}`, exact: true });
+  const typeBehind = async (step: number, name: string) => {
+    await field(step, name).click();
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(' mine');
+  };
+  await typeBehind(1, 'title');
+  await typeBehind(1, 'description');
+  for (const step of [8, 16, 24, 32, 40]) {
+    await page.getByRole('treeitem', { name: `Step ${step}:` }).click();
+    await typeBehind(step, 'title');
+  }
+  const { id } = (await stored())[0]!;
+  await page.evaluate((id) => api.steps.update(id, { description: '<p>Now. mine</p><p>Theirs.</p>' }), id);
+
+  await page.getByRole('treeitem', { name: 'Step 1:' }).click();
+  await field(1, 'description').getByText('Theirs.').waitFor();
+  await field(1, 'description').press('Control+z');
+  await field(1, 'title').press('Control+z');
+  await expect
+    .poll(async () => (await stored())[0])
+    .toMatchObject({ title: 'Open', description: '<p>Now.</p><p>Theirs.</p>' });
+});
+
 test('a selected card’s entries act on the whole selection, its status on its step alone', async () => {
   await open({ title: 'First' }, { title: 'Second' }, { title: 'Third' });
   const row = (title: string) => page.getByRole('treeitem').filter({ hasText: title });

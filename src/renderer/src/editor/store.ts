@@ -24,6 +24,8 @@ interface EditorState extends UndoState {
   anchor: string | null;
   /** The step last clicked, focused or selected. */
   active: string | null;
+  /** The steps whose cards had the keyboard last, the newest first. */
+  workedOn: string[];
 }
 
 interface EditorStore extends EditorState, UndoActions {
@@ -33,6 +35,7 @@ interface EditorStore extends EditorState, UndoActions {
   select(id: string, mode?: SelectMode): void;
   setSelected(ids: string[]): void;
   setActive(id: string): void;
+  workOn(id: string): void;
 }
 
 const nothingOpen = {
@@ -41,9 +44,13 @@ const nothingOpen = {
   trash: [],
   flat: [],
   selected: [],
+  workedOn: [],
   undoStack: [],
   redoStack: [],
 } satisfies Partial<EditorState>;
+
+/** Their cards stay, and each costs time with every change of the guide. */
+const MOST_WORKED_ON = 20;
 
 /** The core tells of a change just before it answers who asked for it: both are served by one load. */
 const GATHER_MS = 5;
@@ -125,6 +132,11 @@ export const useEditor = create<EditorStore>((set, get) => {
 
     setSelected: (selected) => set({ selected }),
     setActive: (active) => set({ active }),
+
+    workOn(id) {
+      const others = get().workedOn.filter((other) => other !== id);
+      set({ active: id, workedOn: [id, ...others].slice(0, MOST_WORKED_ON) });
+    },
 
     ...undoActions(set, get),
   };

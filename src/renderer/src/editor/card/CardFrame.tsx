@@ -29,7 +29,7 @@ export function CardFrame({ item, selects = () => true, className = '', ...rest 
       className={`step-card ${className}`}
       style={indent(depth)}
       onMouseDown={press}
-      onFocus={() => useEditor.getState().setActive(id)}
+      onFocus={() => useEditor.getState().workOn(id)}
       {...rest}
     />
   );

@@ -17,7 +17,10 @@ interface StepPlaceProps {
   openDialog: (dialog: EditorDialog) => void;
 }
 
-/** Holds a step's room in the document. Its card is drawn near the view, and as long as it is being worked on. */
+/**
+ * Holds a step's room in the document. Its card is drawn near the view, and stays while the person works on it and on the
+ * next steps: the undo histories of its texts would go with it.
+ */
 export const StepPlace = memo(function StepPlace({
   step,
   item,
@@ -27,14 +30,14 @@ export const StepPlace = memo(function StepPlace({
 }: StepPlaceProps) {
   const { id } = item;
   const { ref, near } = useNearView(previous === undefined);
-  const active = useEditor((state) => state.active === id);
+  const stays = useEditor(({ active, workedOn }) => active === id || workedOn.includes(id));
   return (
     <div
       ref={ref}
       data-step-place={id}
       className={step.imagePath ? 'step-place step-place-tall' : 'step-place'}
     >
-      {(near || active) && (
+      {(near || stays) && (
         <>
           <InsertBar at={previous ? { after: previous } : { before: id }} openDialog={openDialog} />
           <StepCard step={step} item={item} stepLinks={stepLinks} />
