@@ -28,7 +28,20 @@ test('a guide is copied, exported with options and a preset, and exported in a b
 
   await button('Copy guide').click();
   await desktop.screenshot('copy-menu');
+  const copyNow = await page.evaluateHandle(() => {
+    const { copyRich } = api.export;
+    let copy = () => {};
+    const asked = new Promise<void>((resolve) => {
+      copy = resolve;
+    });
+    api.export.copyRich = (...copied) => asked.then(() => copyRich(...copied));
+    return copy;
+  });
   await page.getByRole('menuitem', { name: 'Copy with screenshots' }).click();
+  await desktop.toWindow('Dovra', 'windowactivate', '--sync');
+  await desktop.press('alt+F4');
+  await page.getByText('This is still running.').waitFor();
+  await copyNow.evaluate((copy) => copy());
   await page.getByText('Copied 1 step with 1 screenshot. Paste it anywhere.').waitFor();
   const pasted = execFileSync('xclip', ['-o', '-selection', 'clipboard', '-t', 'text/html'], {
     env: desktop.env,

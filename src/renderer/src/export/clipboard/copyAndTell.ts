@@ -1,6 +1,7 @@
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
+import { stayOpenFor } from '@/lib/stayOpen';
 import type { CopyMode } from './copyGuide';
 
 let copying = false;
@@ -11,7 +12,7 @@ export async function copyAndTell(guideId: string | null | undefined, mode: Copy
   copying = true;
   await attempt(async () => {
     const { copyGuide } = await import('./copyGuide');
-    const { steps, images } = await copyGuide(guideId, mode);
+    const { steps, images } = await stayOpenFor(() => copyGuide(guideId, mode));
     const what =
       images > 0 ? `with ${plural(images, 'screenshot')}` : mode === 'markdown' ? 'as Markdown' : 'as text';
     toast(`Copied ${plural(steps, 'step')} ${what}. Paste it anywhere.`);
