@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 import { type Mapping, ReplaceStep } from '@tiptap/pm/transform';
-import { WORDS } from '@/lib/mergeTexts';
+import { wordsOf } from '@/lib/mergeTexts';
 import { besideUndone, clearOfUndone, isInSameKind } from './besideUndone';
 
 /** The one range in which two documents differ. */
@@ -11,9 +11,9 @@ interface Difference {
   nextTo: number;
 }
 
-function isInWord({ nodeBefore, nodeAfter }: ResolvedPos): boolean {
+function splitsWord({ nodeBefore, nodeAfter }: ResolvedPos): boolean {
   const [before, after] = [nodeBefore?.text?.at(-1), nodeAfter?.text?.[0]];
-  return Boolean(before?.trim() && after && (before + after).match(WORDS)?.length === 1);
+  return Boolean(before?.trim() && after && wordsOf(before + after).length === 1);
 }
 
 /** Null when words were changed, or more than one place. */
@@ -25,7 +25,7 @@ function differenceBetweenWords(doc: Node, next: Node): Difference | null {
   for (let shift = Math.max(0, start - Math.min(ends.a, ends.b)), from = start; shift >= 0; shift--, from--) {
     const [to, nextTo] = [ends.a + shift, ends.b + shift];
     const cutsWord = (text: Node, end: number) =>
-      from < end && [from, end].some((place) => isInWord(text.resolve(place)));
+      from < end && [from, end].some((place) => splitsWord(text.resolve(place)));
     if (cutsWord(doc, to) || cutsWord(next, nextTo)) continue;
     const isReplaced = /\S/.test(doc.textBetween(from, to)) && /\S/.test(next.textBetween(from, nextTo));
     // The same sign may end the line before and a new one after.
