@@ -3,7 +3,7 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { type Turned, turnedBack, turnRect } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
 import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
-import type { Step } from '@shared/records';
+import type { SharedStepLink, Step } from '@shared/records';
 import { centerOf, covers, growRect, rectContains } from '@shared/rects';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
@@ -42,6 +42,7 @@ export interface HiddenOn extends Place {
   /** Whether the step shows only a part of the picture. */
   cropped?: boolean;
   retaken?: Retaken | null;
+  copyOf?: string | null;
 }
 
 export const hidesAny = ({ blurs, cropped }: Pick<HiddenOn, 'blurs' | 'cropped'>): boolean =>
@@ -88,6 +89,7 @@ function toHidden(row: Row): HiddenOn {
     turned: objectOrNull(parseJson(row.turned)) as Turned | null,
     cropped: row.cropped === 1,
     retaken: objectOrNull(parseJson(row.retaken)) as Retaken | null,
+    copyOf: typeof row.copy_of === 'string' ? row.copy_of : null,
   };
 }
 
@@ -95,19 +97,19 @@ function toHidden(row: Row): HiddenOn {
 export function keepOn(db: Db, on: HiddenOn): void {
   const known = onStep(db, on.stepId);
   const write = db.prepare(
-    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken, copy_of)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET
        guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered, turned = excluded.turned,
-       cropped = excluded.cropped, retaken = excluded.retaken`,
+       cropped = excluded.cropped, retaken = excluded.retaken, copy_of = excluded.copy_of`,
   );
   const forms = new Map([[on.picture, on]]);
   // Their own forms are added while the loop runs.
   for (const form of forms.values()) {
-    const { stepId, picture, guideId, cropped } = form;
+    const { stepId, picture, guideId, cropped, copyOf = null } = form;
     const marks = [form.blurs, form.uncovered].map((blurs) => JSON.stringify(blurs));
     const [turned, retaken] = [form.turned, form.retaken].map((from) => (from ? JSON.stringify(from) : null));
-    write.run(stepId, picture, guideId, ...marks, turned, Number(cropped ?? false), retaken);
+    write.run(stepId, picture, guideId, ...marks, turned, Number(cropped ?? false), retaken, copyOf);
     for (const other of otherForms(known, form))
       if (!forms.has(other.picture)) forms.set(other.picture, other);
   }
@@ -239,7 +241,8 @@ export function takeHidden(db: Db, on: HiddenOn, uncovers = uncoversNothing): vo
   const uncovered = [...byId([...before.uncovered, ...on.uncovered]).values()];
   const cropped = before.cropped || on.cropped;
   const retaken = on.retaken ? withKnown(on.retaken, before.retaken?.known ?? []) : before.retaken;
-  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered, cropped, retaken }, isBare));
+  const copyOf = on.copyOf ?? before.copyOf;
+  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered, cropped, retaken, copyOf }, isBare));
 }
 
 type Shown = Pick<Step, 'imagePath' | 'annotations' | 'crop' | 'ocrText'>;
@@ -254,7 +257,8 @@ export function withHidden(
   uncovers: Uncovers,
   before = NOTHING,
 ): Partial<StepFields> {
-  const { imagePath: picture = before.imagePath, crop = before.crop } = fields;
+  const { imagePath: picture = before.imagePath, crop = before.crop, settings } = fields;
+  if (settings?.sharedFrom) noteCopyOf(db, { id, guideId }, settings.sharedFrom);
   const isNew = picture !== before.imagePath;
   const known = picture === null ? null : hiddenOn(db, id, picture);
   // When only the picture changes, the marks stay but for the blurs, which belong to the earlier one.
@@ -316,8 +320,8 @@ export function storedWords(db: Db, stepId: string): OcrLine[] | null {
 /** A copy starts with what is hidden in its original, on every picture. */
 export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
   db.prepare(
-    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken)
-     SELECT ?, picture, ?, blurs, uncovered, turned, cropped, retaken FROM hidden WHERE step_id = ? ORDER BY rowid`,
+    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken, copy_of)
+     SELECT ?, picture, ?, blurs, uncovered, turned, cropped, retaken, copy_of FROM hidden WHERE step_id = ? ORDER BY rowid`,
   ).run(copyId, guideId, stepId);
 }
 
@@ -343,6 +347,26 @@ export function keepCropped(db: Db, guideId: string, before: readonly HiddenOn[]
   db.prepare(
     'UPDATE hidden SET cropped = 1 WHERE guide_id = ? AND picture IN (SELECT value FROM json_each(?))',
   ).run(guideId, JSON.stringify(pictures));
+}
+
+/**
+ * The step is a linked copy. It is to hide what its set hides for as long as it exists, though it may lose the link when
+ * somebody edits it on a computer that lacks the set.
+ */
+export function noteCopyOf(
+  db: Db,
+  { id, guideId }: Pick<Step, 'id' | 'guideId'>,
+  link: SharedStepLink,
+): void {
+  db.prepare(
+    `INSERT INTO hidden (step_id, picture, guide_id, copy_of) VALUES (?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET copy_of = excluded.copy_of`,
+  ).run(id, link.guideId, guideId, link.original?.id ?? null);
+}
+
+/** The step was unlinked on purpose. Computers that know of the link learn that by the empty text. */
+export function forgetCopyOf(db: Db, stepId: string): void {
+  db.prepare("UPDATE hidden SET copy_of = '' WHERE step_id = ? AND copy_of IS NOT NULL").run(stepId);
 }
 
 /** The picture has another name in the step's guide. */

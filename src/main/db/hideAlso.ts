@@ -3,7 +3,7 @@ import { groupBy } from '@shared/groupBy';
 import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
-import { following } from '../sync/links';
+import { following, noteUnsent } from '../sync/links';
 import { type Db, transaction } from './database';
 import {
   type HiddenOn,
@@ -163,7 +163,7 @@ export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: Read
   for (const on of hidden) noteCovered(db, on);
   // A set has no linked steps itself, unless it comes from a damaged file.
   for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId))
-    if (following(db, setId, () => hideAlso(db, setId, inSet, false, outdated))) hideInCopies(db, setId);
+    if (following(db, setId, () => hideAlso(db, setId, inSet, false, outdated))) hideInCopies(db, [setId]);
 }
 
 /** Two copies may hide the same with a blur each: whoever uncovers it in their set uncovers both. */
@@ -175,23 +175,33 @@ function noteCovered(db: Db, { stepId, picture, blurs }: Hidden): void {
   if (covered.length > 0) keepOn(db, { ...inSet, uncovered: [...inSet.uncovered, ...covered] });
 }
 
-/** Has the linked copies of a set hide what it hides. */
-export function hideInCopies(db: Db, setId: string): void {
+/**
+ * Has the copies of sets hide what these hide, also those that are linked no more but were not unlinked on purpose. Answers
+ * how many guides changed.
+ */
+export function hideInCopies(db: Db, setIds: readonly string[]): number {
   const guides = db.prepare(
-    `SELECT DISTINCT guide_id FROM steps
-     WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.guideId', NULL) = ?`,
+    `SELECT DISTINCT copy.guide_id FROM hidden AS origin
+     JOIN hidden AS copy USING (step_id)
+     JOIN hidden AS original ON original.step_id = origin.copy_of AND original.picture = copy.picture
+     WHERE origin.picture IN (SELECT value FROM json_each(?)) AND original.blurs <> copy.blurs`,
   );
-  for (const guideId of guides.pluck().all(setId) as string[]) hideAsInSets(db, guideId);
+  const ids = guides.pluck().all(JSON.stringify(setIds)) as string[];
+  return ids.filter((guideId) => hideAsInSets(db, guideId)).length;
 }
 
 /** Linked copies in a guide follow their sets some time later, which is too late for what these hide. */
-export function hideAsInSets(db: Db, guideId: string): void {
-  const hidden = new StepTable(db).listAll(guideId).flatMap(({ id: stepId, settings: { sharedFrom } }) =>
-    onStep(db, sharedFrom?.original?.id ?? '')
-      .filter((on) => on.guideId === sharedFrom?.guideId)
+export function hideAsInSets(db: Db, guideId: string): boolean {
+  const before = hiddenIn(db, guideId);
+  const hidden = before.flatMap(({ stepId, picture: setId, copyOf }) =>
+    onStep(db, copyOf ?? '')
+      .filter((on) => on.guideId === setId)
       .map((on) => ({ ...on, stepId })),
   );
-  if (hidden.length === 0) return;
+  if (hidden.length === 0) return false;
   // The guide's own steps may show the same pictures.
-  following(db, guideId, () => hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false));
+  const showsLess = following(db, guideId, () => hideAlso(db, guideId, [...hidden, ...before], false));
+  // Another computer may bring back a step that is gone here.
+  if (!showsLess && hidesMore(hiddenIn(db, guideId), before)) noteUnsent(db, guideId);
+  return showsLess;
 }

@@ -1,7 +1,7 @@
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { marksWithHidden, type Uncovers, uncoversNothing, withHidden } from './hidden';
+import { forgetCopyOf, marksWithHidden, type Uncovers, uncoversNothing, withHidden } from './hidden';
 import { insertRow } from './insertRow';
 import { type Row, toStep } from './rows';
 import { STEP_COLUMNS, type StepFields, toColumns } from './stepColumns';
@@ -139,11 +139,13 @@ export class StepTable {
   /** Sync tells by the new time that this is a step of its own now, also for computers that have the set. */
   noteUnlinked(id: string): void {
     this.db.prepare('UPDATE steps SET created_at = ? WHERE id = ?').run(this.clock(), id);
+    forgetCopyOf(this.db, id);
   }
 
   private withHidden(id: string, fields: Partial<StepFields>, uncovers: Uncovers): Partial<StepFields> {
-    const { annotations, imagePath, crop, ocrWords } = fields;
-    if ([annotations, imagePath, crop].every((field) => field === undefined) && !ocrWords) return fields;
+    const { annotations, imagePath, crop, ocrWords, settings } = fields;
+    const isPictured = [annotations, imagePath, crop].some((field) => field !== undefined);
+    if (!isPictured && !ocrWords && !settings?.sharedFrom) return fields;
     const step = this.get(id);
     return step ? withHidden(this.db, step, fields, uncovers, step) : fields;
   }

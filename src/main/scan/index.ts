@@ -175,7 +175,10 @@ export class ScanService {
       const known = [...marksOn(other, late), ...marksOn(picture, added)];
       noteKnown(steps.db, { ...place, stepId }, known);
     }
-    for (const guideId of new Set(lacking.map((on) => on.guideId))) hideInCopies(steps.db, guideId);
+    hideInCopies(
+      steps.db,
+      lacking.map((on) => on.guideId),
+    );
     changed();
   }
 

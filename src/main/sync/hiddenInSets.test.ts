@@ -503,6 +503,73 @@ it.each([
   },
 );
 
+it('a set hides nothing more in steps that somebody unlinked from it', async () => {
+  mark(a, [BLUR]);
+  a.shared.sync();
+  const before = a.steps.snapshot(guide);
+  a.shared.unlink(guide, pictured(a, guide).settings.sharedFrom!.insertId);
+  await rest();
+  const c = await withoutSet();
+  for (const blurs of [1, 2]) {
+    mark(b, [BLUR, { ...BLUR, id: `${blurs}`, x: 10 * blurs }]);
+    c.rename(guide, `Typed ${blurs}`);
+    await rest(undefined, [b, c, a]);
+    expect([a, b, c].map((computer) => blursIn(computer, guide))).toEqual([1, 1, 1]);
+  }
+  a.steps.applySnapshot(guide, before);
+  await rest(undefined, [a, b, c]);
+  expect(blursIn(c, guide)).toBe(blursIn(a, set));
+});
+
+/** What a computer without the set does with a linked step, in two parts: before the set hides something, and after. */
+it.each<[string, (c: TestComputer, id: string) => (() => unknown) | undefined]>([
+  [
+    'deleted them, and restored and edited them later',
+    ({ steps }, id) => {
+      steps.trash([id]);
+      return () => {
+        steps.restore([id]);
+        steps.update(id, { description: '<p>Here</p>' });
+      };
+    },
+  ],
+  [
+    'went back to a version from before they were purged',
+    ({ steps, library }, id) => {
+      const version = library.versions.create(guide).id;
+      steps.trash([id]);
+      steps.purge([id]);
+      return () => library.versions.restore(version);
+    },
+  ],
+  [
+    'deleted one of them',
+    ({ steps }) => void steps.trash([steps.list(guide).find(({ title }) => title === 'Other')!.id]),
+  ],
+  ['edited them', ({ steps }, id) => void steps.update(id, { description: '<p>Here</p>' })],
+  [
+    'duplicated and then deleted them, and restored them later',
+    ({ steps }, id) => {
+      steps.duplicate([id]);
+      steps.trash([id]);
+      return () => steps.restore([id]);
+    },
+  ],
+])('steps hide what their set hides after a computer without it %s', async (_, change) => {
+  const c = await withoutSet();
+  const later = change(c, pictured(c, guide).id);
+  await rest(undefined, [c, a, b]);
+  mark(a, [BLUR]);
+  a.shared.sync();
+  await a.sync.run();
+  later?.();
+  await rest(undefined, [c, a, b]);
+  for (const { steps } of [a, b, c]) {
+    const copies = steps.list(guide).filter(({ title }) => title === 'Pictured');
+    expect(copies.map(({ annotations }) => annotations.length)).toEqual(copies.map(() => 1));
+  }
+});
+
 it.each<[string, (c: TestComputer) => unknown]>([
   ['was edited meanwhile', (c) => c.rename(guide, 'Typed')],
   [

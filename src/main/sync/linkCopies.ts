@@ -27,7 +27,7 @@ export function linkCopies(db: Db, guideId: string, common: GuidePackage): boole
       for (const [id, sharedFrom] of links) {
         const step = steps.get(id)!;
         steps.write(id, { settings: { ...step.settings, sharedFrom } }, step.updatedAt);
-        const inSet = hiddenInSet(db, sharedFrom, step);
+        const inSet = hiddenInSet(db, step);
         forgetUncovered(db, [id], (blur) => known.has(blur.id) && inSet(blur));
       }
       // Only copies in guides that changed are brought up to date.

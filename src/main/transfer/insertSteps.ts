@@ -1,6 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { BlurMark } from '@shared/annotations';
-import type { SharedStepLink } from '@shared/records';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
@@ -10,6 +9,8 @@ import {
   hiddenIn,
   isSameIn,
   isUnder,
+  noteCopyOf,
+  onStep,
   type Place,
   takeHidden,
   type Uncovers,
@@ -87,9 +88,8 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     const id = ids.get(step.id)!;
     for (const on of step.hidden ?? [])
       takeHidden(db, { ...on, stepId: id, guideId }, uncovers({ ...on, stepId: id }));
-    // It may have been unlinked before it could follow.
-    const set = sharedFrom ?? known.get(step.id)?.here.settings.sharedFrom;
-    const inSet = set ? hiddenInSet(db, set, step) : () => false;
+    if (sharedFrom) noteCopyOf(db, { id, guideId }, sharedFrom);
+    const inSet = hiddenInSet(db, { id, imagePath: step.imagePath });
     const bare = step.hidden?.flatMap((on) => on.uncovered) ?? [];
     // What the set hides and this lacks had not followed the set yet, unless somebody uncovered it in the copy itself.
     const isRemoved = uncovers({ stepId: id, picture: step.imagePath ?? '' });
@@ -110,14 +110,16 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
   return hidingMore.length > 0;
 }
 
-/** What a reusable set hides in this linked step. The set may know the picture only as it was before it was turned. */
-export function hiddenInSet(
-  db: Db,
-  { guideId, original }: SharedStepLink,
-  { imagePath }: Pick<PackageStep, 'imagePath'>,
-) {
-  const inSet = hiddenIn(db, guideId)
-    .filter(({ stepId, picture }) => stepId === original?.id || picture === imagePath)
+/**
+ * What a reusable set hides in this step, which is or was a linked copy of it. The set may know the picture only as it was
+ * before it was turned.
+ */
+export function hiddenInSet(db: Db, { id, imagePath }: Pick<PackageStep, 'id' | 'imagePath'>) {
+  const inSet = onStep(db, id)
+    .filter(({ copyOf }) => copyOf)
+    .flatMap(({ picture: setId, copyOf }) =>
+      hiddenIn(db, setId).filter(({ stepId, picture }) => stepId === copyOf || picture === imagePath),
+    )
     .flatMap(({ blurs }) => blurs);
   return (blur: BlurMark) =>
     inSet.some((other) => isAsStrong(other, blur) && (other.id === blur.id || isUnder(blur, [other])));

@@ -17,6 +17,7 @@ import { commonRevisions } from './015-common-revisions';
 import { retakenPictures } from './016-retaken-pictures';
 import { linkedUncovered } from './017-linked-uncovered';
 import { earlierRetaken } from './018-earlier-retaken';
+import { formerCopies } from './019-former-copies';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -38,6 +39,7 @@ export const migrations: Migration[] = [
   retakenPictures,
   linkedUncovered,
   earlierRetaken,
+  formerCopies,
 ];
 
 /** The newest schema this application understands. */

@@ -26,8 +26,8 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18]);
-  expect(versions).toEqual([[5, 18, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19]);
+  expect(versions).toEqual([[5, 19, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
 });
 
@@ -124,11 +124,21 @@ it('forgets that linked steps uncovered what their set did, and only that', () =
     hidden.run(id, picture, 'user', '[]', uncovered);
   }
   migrate(db);
-  const left = db.prepare("SELECT step_id, uncovered FROM hidden WHERE guide_id = 'user' ORDER BY rowid");
+  const left = db.prepare(
+    "SELECT step_id, uncovered FROM hidden WHERE guide_id = 'user' AND picture LIKE '%.png' ORDER BY rowid",
+  );
   expect(left.raw().all()).toEqual(steps.map(([id, , , , uncovered]) => [id, uncovered]));
   expect(db.prepare("SELECT uncovered FROM hidden WHERE picture = 'a.png'").pluck().get()).toBe(
     blurs('bare'),
   );
+  const copies = db.prepare("SELECT step_id FROM hidden WHERE picture = 'set' AND copy_of = 'original'");
+  expect(copies.pluck().all()).toEqual([
+    'linked',
+    'shows another picture',
+    'marks are damaged',
+    'marks are no blurs',
+    'set is damaged',
+  ]);
 });
 
 it('has Chinese and Japanese texts indexed again, and no others', () => {
@@ -149,7 +159,7 @@ it('keeps the versions before a migration that fails', () => {
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18]);
+  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19]);
 });
 
 it('changes nothing when the hook fails', () => {

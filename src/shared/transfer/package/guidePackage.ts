@@ -17,6 +17,8 @@ export interface HiddenPicture {
   turned: Turned | null;
   cropped?: boolean;
   retaken?: Retaken | null;
+  /** In place of a picture, a copied step names the guide that it came from: the step that it is or was a linked copy of. */
+  copyOf?: string | null;
 }
 
 /** How a screenshot came to be in place of an earlier one. */

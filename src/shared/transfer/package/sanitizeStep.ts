@@ -69,6 +69,7 @@ export function hiddenPicture(given: JsonObject): HiddenPicture[] {
       turned: turnedFrom(objectOrNull(turned)),
       cropped: cropped === true,
       retaken: retakenFrom(objectOrNull(given.retaken)),
+      copyOf: typeof given.copyOf === 'string' ? cutText(given.copyOf, LIMITS.id) : null,
     },
   ];
 }
