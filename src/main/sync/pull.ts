@@ -103,10 +103,9 @@ export class Puller {
    */
   private keepEditions(link: SyncLink, pkg: GuidePackage): void {
     const now = new Set([...setStamps(this.db).values()].map(edition));
+    const before = this.links.common(link)?.steps.filter((step) => !step.deletedAt);
     const stamps = new Map(
-      this.links
-        .common(link)
-        ?.steps.map(({ settings: { sharedFrom: copy } }) => [copy?.insertId, copy?.stamp]),
+      before?.map(({ settings: { sharedFrom: copy } }) => [copy?.insertId, copy?.stamp]),
     );
     for (const { settings } of pkg.steps) {
       const stamp = stamps.get(settings.sharedFrom?.insertId);

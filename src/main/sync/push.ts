@@ -12,8 +12,9 @@ import { describePictures, sealPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
 import type { GuideFiles } from '../library/files';
+import { isWaiting } from '../library/sameSteps';
 import { writeGuideFile } from '../transfer/guideFile';
-import { packageFromDb } from '../transfer/guidePackage';
+import { packageFromDb, stepsFromDb } from '../transfer/guidePackage';
 import { linkedBefore } from '../transfer/linksHere';
 import { assertAbout, GUIDES, guidePath, revisionOf } from './answers';
 import { noteKeptBack } from './keptBack';
@@ -82,12 +83,14 @@ export async function push(
   // What their sets have uncovered would be hidden again elsewhere.
   uses.followSets();
   const pkg = packageFromDb(uses.db, guideId);
+  const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;
+  // A linked copy may come back with the steps of its set on any computer.
+  pkg.steps.push(...stepsFromDb(uses.db, guideId).filter(isWaiting));
   const link = links.get(guideId);
   if (base) pkg.basedOn = link?.revision;
   const common = link && links.common(link);
   if (common) pkg.linked = linkedBefore(common, pkg.steps);
   const { title, updatedAt } = pkg.guide;
-  const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;
 
   await inWorkFolder(async (tmp) => {
     const plain = join(tmp, 'guide.dovra');

@@ -67,8 +67,6 @@ it.each(seeds(2))(
     let count = 0;
     /** Titles of steps that the person deleted, with their guides. */
     const deleted = new Map<string, string>();
-    /** The places of guides for which the person took a version from when the set was empty. */
-    const withoutCopy = new Set<number>();
     /** How often each guide was approved on each computer. */
     const approvals = new Map<string, number>();
 
@@ -169,7 +167,6 @@ it.each(seeds(2))(
           await computer.sync.resolve(guideId, 'both');
           // The other computer's steps are taken, the deleted ones too.
           const place = guides.indexOf(guideId);
-          if (place >= 0 && linkedIn(computer, guideId).length === 0) withoutCopy.add(place);
           for (const [title, id] of deleted)
             if (sides.some((side) => side.guides[place] === id)) deleted.delete(title);
         }
@@ -213,9 +210,8 @@ it.each(seeds(2))(
     );
     expect(onA).toEqual(onB);
     for (const { computer, set, guides } of sides)
-      for (const [place, id] of guides.entries()) {
-        const links = linkedIn(computer, id).map(({ title }) => title);
-        if (links.length > 0 || !withoutCopy.has(place)) expect(links).toEqual(titlesIn(computer, set));
+      for (const id of guides) {
+        expect(linkedIn(computer, id).map(({ title }) => title)).toEqual(titlesIn(computer, set));
         expect(titlesIn(computer, id).filter((title) => deleted.has(title))).toEqual([]);
       }
   },

@@ -39,6 +39,7 @@ import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
+import { isWaiting } from '../library/sameSteps';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from './guidePackage';
@@ -351,7 +352,7 @@ export class Importer {
   private replaceContent(id: string, content: Row, steps: readonly PackageStep[], arrival: Arrival): void {
     const ids = [...arrival.ids.values()];
     keepFormerSteps(this.db, id, arrival.revived, ids);
-    const again = steps.filter((step) => step.deletedAt).map((step) => step.createdAt);
+    const again = steps.filter((step) => step.deletedAt && !isWaiting(step)).map((step) => step.createdAt);
     this.db
       .prepare(
         `DELETE FROM steps WHERE guide_id = ?
@@ -389,10 +390,12 @@ function shownBy({ guide, steps }: GuidePackage) {
   const approval = settings.approval.history.filter(({ action }) => action === 'approved');
   return {
     guide: { title, description, tags, settings: { ...settings, importedFrom: null, approval } },
-    steps: steps.map(({ orderIndex, updatedAt, ocrText, ocrWords, hidden, ...step }) => ({
-      ...step,
-      settings: { ...step.settings, sharedFrom: null },
-    })),
+    steps: steps
+      .filter((step) => !step.deletedAt)
+      .map(({ orderIndex, updatedAt, ocrText, ocrWords, hidden, ...step }) => ({
+        ...step,
+        settings: { ...step.settings, sharedFrom: null },
+      })),
   };
 }
 

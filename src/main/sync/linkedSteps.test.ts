@@ -1,0 +1,49 @@
+import { beforeEach, expect, it } from 'vitest';
+import { testCloudService } from '../../../test/support/cloudService/testCloud';
+import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
+
+/** The third has the guide without the reusable set that it uses. */
+let computers: [TestComputer, TestComputer, TestComputer];
+let set: string;
+let guide: string;
+
+beforeEach(async () => {
+  const service = await testCloudService();
+  const [a, b, c] = [new TestComputer(service), new TestComputer(service), new TestComputer(service)];
+  computers = [a, b, c];
+  [set, guide] = ['Set', 'Guide'].map((title) => a.guides.create({ title }).id) as [string, string];
+  a.guides.update(set, { settings: { reusable: true } });
+  for (const title of ['One', 'Two']) a.steps.create(set, { title });
+  a.steps.create(guide, { title: 'Own' });
+  a.shared.insert(set, guide, null);
+  await a.sync.keep([guide, set]);
+  await b.downloadAll();
+  const { cloudOnly } = await c.sync.status();
+  await c.sync.download(cloudOnly.find(({ title }) => title === 'Guide')!.id);
+  await comeToRest(computers);
+});
+
+/** Linked ones with a star. */
+const shown = () =>
+  computers.map(({ steps }) =>
+    steps
+      .list(guide)
+      .map(({ title, settings }) => title + (settings.sharedFrom ? '*' : ''))
+      .join(' '),
+  );
+
+it('linked steps come back with those of their set after another computer edited the guide without them', async () => {
+  const [a, b] = computers;
+  b.rename(set, 'Renamed');
+  await b.sync.run();
+  a.steps.trash(a.steps.list(set).map(({ id }) => id));
+  a.rename(guide, 'Typed');
+  expect(await a.sync.run()).toMatchObject({ conflicts: 1 });
+  await b.sync.run();
+  b.rename(guide, 'Typed again');
+  await b.sync.run();
+  await a.sync.resolve(set, 'mine');
+  a.steps.restore(a.steps.listTrash(set).map(({ id }) => id));
+  await comeToRest(computers);
+  expect(shown()).toEqual(['Own One* Two*', 'Own One* Two*', 'Own One Two']);
+});
