@@ -219,6 +219,19 @@ test.each([
   expect(await commits()).toEqual([kept]);
 });
 
+test('what other programs hide in a text is not pasted', async () => {
+  await show('');
+  await field().focus();
+  await paste(
+    `<html><head><style><!-- p.Form, p.Key {display:none;mso-hide:all} --></style></head><body>
+      <p>Press Reset.<span style="color: red; display: none"> PIN 4711</span></p><p class=Key>9981</p>
+      <p>Pay <a style='mso-comment-reference:JD_1'>it</a><span class=MsoCommentReference><a>[JD1]</a></span>.</p>
+      <div style='mso-element:comment-list'><p>Never pays</p></div></body></html>`,
+  );
+  await leave();
+  expect(await commits()).toEqual(['<p>Press Reset.</p><p>Pay it.</p>']);
+});
+
 test('the link dialog links the selected text, or writes the address', async () => {
   await show('<p>Manual</p>');
   await field().focus();

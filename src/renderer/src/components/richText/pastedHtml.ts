@@ -1,13 +1,33 @@
 /** What would break the line of a table's row. */
 const BLOCKS = 'p, div, br, hr, ul, ol, li, dl, dt, dd, blockquote, pre, h1, h2, h3, h4, h5, h6';
 
+/** Office programs copy them along with the text that they are about. */
+const COMMENTS = '.MsoCommentReference, [style*="mso-element:comment-list"]';
+
+const hides = ({ style }: { style: CSSStyleDeclaration }) => style.display === 'none';
+
+/** The editor ignores styles, and would show what they hide. */
+function hiddenIn({ body, styleSheets }: Document): Element[] {
+  const rules = [...styleSheets].flatMap(({ cssRules }) => [...cssRules]);
+  const hiding = rules.filter((rule) => rule instanceof CSSStyleRule).filter(hides);
+  const selectors = [COMMENTS, ...hiding.map(({ selectorText }) => selectorText)];
+  return [
+    ...body.querySelectorAll(selectors.join()),
+    ...[...body.querySelectorAll<HTMLElement>('[style]')].filter(hides),
+  ];
+}
+
 /**
- * Turns what a description cannot hold into what comes closest, where the editor would run the texts
- * together or lose their weight. It gets the clipboard's HTML, which may come from any program.
+ * Leaves out what was hidden, and turns what a description cannot hold into what comes closest, where the editor would
+ * run the texts together or lose their weight. It gets the clipboard's HTML, which may come from any program.
  */
 export function adaptPasted(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  if (!body.querySelector(`table, h1, h2, h3, h4, h5, h6, ${OFFICE_ITEM}`)) return html;
+  const pasted = new DOMParser().parseFromString(html, 'text/html');
+  const { body } = pasted;
+  const hidden = hiddenIn(pasted);
+  if (hidden.length === 0 && !body.querySelector(`table, h1, h2, h3, h4, h5, h6, ${OFFICE_ITEM}`))
+    return html;
+  for (const element of hidden) element.remove();
   // Inner tables first: they are text in the cell around them.
   for (const table of [...body.querySelectorAll('table')].reverse()) table.replaceWith(...tableTexts(table));
   for (const heading of body.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
