@@ -80,7 +80,7 @@ test.each([
   },
   {
     name: 'prose, whose first caption is no introduction',
-    lines: ['Hello', 'Open it.', 0, 'Close it.', 1],
+    lines: ['Hello', '1 Open it.', 0, '2 Close it.', 1],
     intro: '<p>Hello</p>',
     steps: ['Open it 0', 'Close it 1'],
   },
@@ -153,7 +153,7 @@ test.each([
 });
 
 test('prose whose text stands below its pictures titles them with it', () => {
-  const { steps } = draft(['# Setup', 0, 'Open it.', 'Port: 25', 1, '= Figure', 'Close it.']);
+  const { steps } = draft(['# Setup', 0, '1 Open it.', 'Port: 25', 1, '= Figure', 'Close it.']);
   expect(steps.map(({ title, image, html }) => [title, image, html])).toEqual([
     ['Open it', 0, '<p>Port: 25</p>'],
     ['Close it', 1, '<p>Figure</p>'],

@@ -16,6 +16,8 @@ const FIGURE = /^\s*(?:fig(?:ure|ura)?|abb(?:ildung)?|[图圖図])\.?\s*\d/i;
 
 /** Authors often end a line with a break, to make room for its picture. */
 const numbered = (text: string) => STEP_RE.exec(text.trimEnd()) ?? NUM_HEADING.exec(text.trimEnd());
+/** A step's title without its number, and what is left of the line. */
+const titleOf = (line: string) => splitTitle(numbered(line)?.groups?.words ?? line);
 const isStepParagraph = ({ list, text }: ParagraphBlock) => list?.ordered || STEP_RE.test(text.trimEnd());
 const isStep = (block: DocumentBlock) =>
   block.kind === 'para' ? isStepParagraph(block) : block.kind === 'heading' && numbered(block.text);
@@ -114,7 +116,7 @@ class DraftBuilder {
   }
 
   private start(text: string, fields: Partial<DraftStep> = {}): void {
-    const { title, rest } = splitTitle(numbered(text)?.groups?.words ?? text);
+    const { title, rest } = titleOf(text);
     this.open({ title, ...fields }, rest ? [plain(rest)] : []);
   }
 
@@ -138,7 +140,7 @@ class DraftBuilder {
     const fields = { title, depth: current?.depth ?? 0, image, notes };
     if (parts.length > 0 && (this.prose || title === UNTITLED)) {
       const at = captionIn(parts);
-      const caption = splitTitle(parts[at]!.text);
+      const caption = titleOf(parts[at]!.text);
       fields.title = caption.title;
       parts.splice(at, 1, ...(caption.rest ? [plain(caption.rest)] : []));
     }
@@ -198,7 +200,7 @@ class DraftBuilder {
     }
     current.own = { parts: parts.length, notes: current.notes.length };
     if (this.titledBelow && current.title === UNTITLED) {
-      const { title, rest } = splitTitle(block.text);
+      const { title, rest } = titleOf(block.text);
       current.title = title;
       if (rest) parts.push(plain(rest));
     } else parts.push(passage(block));
