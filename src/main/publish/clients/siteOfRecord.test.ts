@@ -28,16 +28,21 @@ test.each([
   else await expect(answer).rejects.toThrow('different');
 });
 
+const then = '2026-01-02T03:04:59Z';
+const later = '2026-01-02T04:04:00Z';
+
 test.each([
-  ['the page from then', 'Setup', '2026-01-02T03:04:59Z', true],
-  ['a later page of the same title', 'Setup', '2026-01-02T04:04:00Z', false],
-  ['a page of another title', 'Welcome', '2026-01-02T03:04:59Z', false],
-])('on a new address, %s under the recorded id', async (_, title, changedAt, same) => {
-  const record = { ...published(root), title: 'Setup', at: '2026-01-02T03:05:00.000Z' };
-  const answer = requireSameSite('wordpress', record, 'https://example.org', async () => ({
-    title,
-    changedAt,
-  }));
+  ['the page from then', { title: 'Setup', changedAt: then }, true],
+  ['a later page of the same title', { title: 'Setup', changedAt: later }, false],
+  ['a page of another title', { title: 'Welcome', changedAt: then }, false],
+  ['the renamed page', { firstLink: 'https://example.com/en/setup/' }, true],
+  ['the moved page', { title: 'Setup', firstLink: 'http://www.example.com/en/?page_id=5' }, true],
+  ['a page made on a site beside it', { title: 'Setup', firstLink: 'https://example.com/de/setup/' }, false],
+  ['a page made on the new site', { title: 'Setup', firstLink: 'https://example.com/en/new/setup/' }, false],
+])('on a new address, %s under the recorded id', async (_, there, same) => {
+  const url = 'https://example.com/en/setup/';
+  const record = { ...published(en), url, title: 'Setup', at: '2026-01-02T03:05:00.000Z' };
+  const answer = requireSameSite('wordpress', record, `${en}/new`, async () => there);
   if (same) await answer;
   else await expect(answer).rejects.toThrow('different');
 });

@@ -13,6 +13,8 @@ interface PageThere {
   link?: string;
   title?: string;
   changedAt?: string;
+  /** Its address when it was made, which stays when the site gets a new one. */
+  firstLink?: string;
 }
 
 /** For the clocks of the site and of this computer. */
@@ -46,10 +48,12 @@ async function isOn(
       if (hasStatus(error, 401, 403, 404)) return {};
       throw error;
     });
-    // A site that gets a new address keeps its pages. Another site may have this id and title, but not from that time.
-    return (
-      there.title === title && Math.abs(Date.parse(there.changedAt ?? '') - Date.parse(at)) < SAME_TIME_MS
-    );
+    // A site that gets a new address keeps its pages. Another site may have a page with this id and title, but not one
+    // that was made at the old address or last changed when the record was written.
+    const made = siteOf(there.firstLink ?? '');
+    const isFromThere = made.startsWith(connection) && !made.startsWith(site);
+    const isFromThen = Math.abs(Date.parse(there.changedAt ?? '') - Date.parse(at)) < SAME_TIME_MS;
+    return there.firstLink === url || (there.title === title && (isFromThere || isFromThen));
   }
   // Older records name the host at most, and only where the page's address has another one.
   const host = site.replace(/\/.*/, '');

@@ -13,6 +13,7 @@ interface Post {
   /** Without a time zone. */
   modified_gmt?: string;
   title?: { raw?: string; rendered?: string };
+  guid?: { raw?: string };
 }
 
 const mimeExt = (mime: string) => (mime.includes('jpeg') ? 'jpg' : 'png');
@@ -64,12 +65,14 @@ export function wordpress(ctx: PublishContext): PublishClient {
       const path = previous && `${collection}/${encodeURIComponent(previous.id)}`;
       if (previous) {
         await requireSameSite('wordpress', previous, site(), async () => {
-          const fields = 'link,title,modified_gmt';
-          const { link, title, modified_gmt } = await send<Post>(
-            'GET',
-            `${path}?context=edit&_fields=${fields}`,
-          );
-          return { link, title: decodeEntities(title?.raw ?? ''), changedAt: `${modified_gmt}Z` };
+          const fields = 'link,title,modified_gmt,guid';
+          const page = await send<Post>('GET', `${path}?context=edit&_fields=${fields}`);
+          return {
+            link: page.link,
+            title: decodeEntities(page.title?.raw ?? ''),
+            changedAt: `${page.modified_gmt}Z`,
+            firstLink: page.guid?.raw,
+          };
         });
       }
       const sources = new Map<string, string>();
