@@ -73,15 +73,34 @@ export class LinkedCopies {
 
   /** The steps of the copy keep their ids: links, choices, versions and approvals name them. */
   refresh(holder: string, insertId: string, setId: string): void {
+    const wanted = this.wanted(setId, insertId);
+    if (wanted.length > 0) this.keepRestored(holder, insertId, wanted);
     const all = this.steps.listAll(holder).filter(isOf(insertId));
     const live = all.filter((step) => !step.deletedAt);
-    const wanted = this.wanted(setId, insertId);
+    if (live.length === 0 && !all.some(isWaiting)) return;
     const known = sameSteps(wanted, all, COPY_KEYS);
     // Whoever takes a waiting copy out of the trash wants to keep it.
     const isKept = live.some(({ settings }) => settings.sharedFrom?.behind);
     if (wanted.length === 0 && live.length > 0 && !isKept) this.takeAway(live, setId);
     else if (wanted.length === 0 || this.isCurrent(wanted, live, known)) this.relink(all, setId, known);
     else removeUnusedFiles(this.files, this.replace(holder, all, wanted, known));
+  }
+
+  /** What somebody took out of the trash stays as an ordinary step when the set has others by now. */
+  private keepRestored(guideId: string, insertId: string, wanted: readonly WantedStep[]): void {
+    const inSet = new Set(wanted.map(({ settings }) => settings.sharedFrom.original.id));
+    const restored = this.steps.list(guideId).filter((step) => {
+      const { behind, original } = step.settings.sharedFrom ?? {};
+      return isOf(insertId)(step) && behind && !inSet.has(original?.id ?? '');
+    });
+    if (restored.length > 0) this.following(guideId, () => this.unlink(idsOf(restored)));
+  }
+
+  unlink(ids: string[]): void {
+    transaction(this.db, () => {
+      this.steps.updateMany(ids, { settings: { sharedFrom: null } });
+      for (const id of ids) this.steps.noteUnlinked(id);
+    });
   }
 
   private isCurrent(wanted: readonly WantedStep[], live: readonly Step[], known: KnownSteps): boolean {

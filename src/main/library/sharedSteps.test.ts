@@ -230,6 +230,27 @@ test.each([
   expect(guide.outline).toBe(outline);
 });
 
+test.each([
+  ['A', 'B(C) A D X'],
+  ['AD', 'B(C) A D'],
+])(
+  '%s of a copy stays once restored from the trash, though the set deleted it meanwhile',
+  (deleted, outline) => {
+    const set = shared.create(guide.id, guide.ids('AD'), 'Set');
+    const copies = guide.ids(deleted);
+    guide.steps.trash(copies);
+    guide.steps.trash(
+      guide.steps.list(set.id).flatMap(({ id, title }) => (deleted.includes(title) ? id : [])),
+    );
+    shared.sync();
+    guide.steps.restore(copies);
+    shared.sync();
+    guide.steps.create(set.id, { title: 'X' });
+    shared.sync();
+    expect(guide.outline).toBe(outline);
+  },
+);
+
 test('a copy that somebody restored and deleted stays away when its set has steps again', () => {
   const set = shared.create(guide.id, guide.ids('D'), 'Set');
   const [step] = guide.steps.list(set.id);

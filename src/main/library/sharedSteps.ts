@@ -83,15 +83,7 @@ export class SharedSteps {
   }
 
   unlink(guideId: string, insertId: string): void {
-    transaction(this.db, () => {
-      for (const id of this.letGo(guideId, insertId)) this.steps.noteUnlinked(id);
-    });
-  }
-
-  private letGo(guideId: string, insertId: string): string[] {
-    const ids = idsOf(this.copy(guideId, insertId));
-    this.steps.updateMany(ids, { settings: { sharedFrom: null } });
-    return ids;
+    this.copies.unlink(idsOf(this.copy(guideId, insertId)));
   }
 
   /** Answers the steps, which go to the trash. */
@@ -118,7 +110,10 @@ export class SharedSteps {
         if (stamps.has(guideId) && !stamps.has(holder)) {
           this.copies.refresh(holder, insertId, guideId);
           refreshed++;
-        } else this.letGo(holder, insertId);
+        } else {
+          const ids = idsOf(this.copy(holder, insertId));
+          this.steps.updateMany(ids, { settings: { sharedFrom: null } });
+        }
       } catch (error) {
         failed = true;
         console.error('[library] Reusable steps could not be updated', error);

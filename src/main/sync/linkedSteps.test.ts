@@ -47,3 +47,38 @@ it('linked steps come back with those of their set after another computer edited
   await comeToRest(computers);
   expect(shown()).toEqual(['Own One* Two*', 'Own One* Two*', 'Own One Two']);
 });
+
+const idsOf = ({ steps }: TestComputer, id: string, titles: string[]) =>
+  steps.list(id).flatMap((step) => (titles.includes(step.title) ? step.id : []));
+
+it.each([
+  ['one of them', ['One'], true, 'Own One Two*'],
+  ['one of them before others heard of it', ['One'], false, 'Own One Two*'],
+  ['all of them', ['One', 'Two'], true, 'Own One* Two*'],
+])(
+  'linked steps stay that their set deleted while a computer without it deleted and restored %s',
+  async (_, titles, isKnown, expected) => {
+    const [a, b, c] = computers;
+    const ids = idsOf(c, guide, titles);
+    c.steps.trash(ids);
+    await comeToRest(isKnown ? computers : [c]);
+    a.steps.trash(idsOf(a, set, titles));
+    if (isKnown) await comeToRest(computers);
+    c.steps.restore(ids);
+    await c.sync.run();
+    await comeToRest([a, b, c]);
+    expect(shown()).toEqual([expected, expected, 'Own One Two']);
+  },
+);
+
+it('a linked step stays that a computer without its set edited while another one emptied the set', async () => {
+  const [a, b, c] = computers;
+  c.steps.update(idsOf(c, guide, ['One'])[0]!, { description: '<p>Typed</p>' });
+  a.steps.trash(idsOf(a, set, ['One', 'Two']));
+  await comeToRest([c, a, b]);
+  c.rename(guide, 'Typed');
+  await comeToRest(computers);
+  a.steps.create(set, { title: 'New' });
+  await comeToRest(computers);
+  expect(shown()).toEqual(['Own One New*', 'Own One New*', 'Own One New']);
+});

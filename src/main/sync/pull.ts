@@ -15,6 +15,7 @@ import { uncoversAll } from '../db/hidden';
 import { hiddenInPackage, hiddenSince, hideAlso, hidesMore, uncoveredSince } from '../db/hideAlso';
 import { edition, setStamps } from '../db/setStamps';
 import { PlainError } from '../errors';
+import { isWaiting } from '../library/sameSteps';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
@@ -120,7 +121,7 @@ export class Puller {
   private async keepLinks(link: SyncLink, fetched: FetchedGuide): Promise<ReadonlySet<string> | undefined> {
     const { pkg } = fetched.file;
     const here = stepsFromDb(this.db, link.guideId);
-    const linked = here.filter(({ deletedAt, settings }) => !deletedAt && settings.sharedFrom);
+    const linked = here.filter((step) => step.settings.sharedFrom && (!step.deletedAt || isWaiting(step)));
     const gone = goneWithSets(this.db, here);
     const isLinked = ({ steps }: GuidePackage) => {
       const copies = new Set(steps.map(({ settings }) => settings.sharedFrom?.insertId));
@@ -137,7 +138,7 @@ export class Puller {
     const ids = new Set(linked.map(({ id }) => id));
     // The sets may have changed since the common revision, and the copies there with them.
     const earlier = (later ?? common)?.steps ?? here;
-    pkg.steps = linkedLike(this.db, earlier, here, pkg.steps).map((step) => ({
+    pkg.steps = linkedLike(this.db, earlier, here, pkg).map((step) => ({
       ...step,
       hidden: step.hidden?.map((on) => ({
         ...on,

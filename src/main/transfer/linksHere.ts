@@ -4,6 +4,7 @@ import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePa
 import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
 import { idInCopy } from '../library/compareCopy';
+import { isWaiting } from '../library/sameSteps';
 import { type KnownStep, type KnownSteps, pairSteps } from './pairSteps';
 
 /**
@@ -38,10 +39,10 @@ function formerLinks(
   const isUntouched = ({ change, here }: KnownStep) =>
     change === 'none' ||
     (change === 'blurs' && !!inSet.get(here.settings.sharedFrom?.guideId ?? null, here.imagePath));
-  const untouched = new Set([...known.values()].filter(isUntouched).map(({ here }) => here.id));
+  const untouched = new Map([...known.values()].map((same) => [same.here.id, isUntouched(same)]));
   const edited = new Set(
     before
-      .filter(({ id, deletedAt }) => !deletedAt && !untouched.has(id))
+      .filter(({ id, deletedAt }) => !(untouched.get(id) ?? deletedAt))
       .map(({ id, settings }) => (gone.has(id) ? id : settings.sharedFrom?.insertId)),
   );
   return ({ id }: PackageStep): SharedStepLink | null => {
@@ -59,7 +60,7 @@ export function linkedLike(
   db: Db,
   earlier: readonly PackageStep[],
   here: readonly PackageStep[],
-  steps: readonly PackageStep[],
+  { steps, linked = [] }: GuidePackage,
 ): PackageStep[] {
   const known = pairSteps(earlier, here);
   const gone = goneWithSets(db, here);
@@ -70,7 +71,14 @@ export function linkedLike(
     const { guideId, insertId, original } = link;
     return { guideId, insertId, stamp: 'outdated', original: original && { ...original, orderIndex } };
   });
-  return withLinks(steps, formerLinks(db, before, pairSteps(steps, before), gone));
+  const linkOf = formerLinks(db, before, pairSteps(steps, before), gone);
+  const sent = new Map(linked.map(({ id, settings }) => [id, settings.sharedFrom]));
+  return withLinks(steps, (step) => {
+    const link = linkOf(step);
+    // Whether somebody took it out of the trash there.
+    const { behind, leftAt } = sent.get(step.id) ?? {};
+    return link && { ...link, behind, leftAt };
+  });
 }
 
 /**
@@ -88,7 +96,16 @@ export function linkedBefore({ steps: earlier, linked = [] }: GuidePackage, step
   const edited = [...pairSteps(steps, before)].flatMap(([id, { here: step, change }]) =>
     change === 'other' && step.id === id ? insertIdOf(step) : [],
   );
-  return before.filter((step) => !edited.includes(insertIdOf(step)));
+  const left = new Set(steps.map(({ id }) => id));
+  return before
+    .filter((step) => !edited.includes(insertIdOf(step)))
+    .map((step) => (left.has(step.id) ? step : asDeleted(step)));
+}
+
+/** Whoever restores it keeps it, though its set may lack it by then. */
+function asDeleted(step: PackageStep): PackageStep {
+  const link = { behind: [], leftAt: step.createdAt, ...step.settings.sharedFrom! };
+  return { ...step, settings: { ...step.settings, sharedFrom: link } };
 }
 
 /** The links that ordinary steps get back because the sets of these linked copies are here by now. */
@@ -127,7 +144,10 @@ export function goneWithSets(db: Db, here: readonly PackageStep[]): Map<string, 
     for (const id of inSet.all(link.guideId) as string[])
       gone.set(idInCopy(link, id), { ...link, original: { id, parentId: null, orderIndex: 0 } });
   }
-  for (const { id } of here) gone.delete(id);
+  for (const step of here) {
+    if (isWaiting(step)) gone.set(step.id, step.settings.sharedFrom!);
+    else gone.delete(step.id);
+  }
   return gone;
 }
 
