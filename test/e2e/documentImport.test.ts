@@ -252,6 +252,34 @@ test('strips of one picture in a PDF are joined, but not with another figure or 
   await press('Cancel');
 });
 
+test('a PDF leaves out the text and pictures of layers that are switched off', async () => {
+  const text = (words: string, y: number) => `BT/F 12 Tf 50 ${y} Td(${words})Tj ET`;
+  const paint = (name: string, y: number) => `q 300 0 0 100 50 ${y} cm/${name} Do Q`;
+  const image = (layer: string) =>
+    stream(
+      '80>',
+      `/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/ASCIIHexDecode${layer}`,
+    );
+  const path = writePdf('layers.pdf', [
+    '<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[8 0 R 9 0 R]/D<</OFF[9 0 R]>>>>>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 6 0 R/B 7 0 R>>/Properties<</On 8 0 R/Off 9 0 R>>>>>>',
+    stream(
+      `/OC/On BDC ${text('1. Open the safe', 750)} EMC ${paint('A', 600)}
+      /OC/Off BDC /P BMC ${text('with 4711', 735)} EMC ${paint('B', 450)} EMC ${text('2. Close it', 300)}`,
+    ),
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    image('/OC 8 0 R'),
+    image(''),
+    '<</Type/OCG/Name(Text)>>',
+    '<</Type/OCG/Name(Answers)>>',
+  ]);
+  await drop(path);
+  await dialog().getByText('Found 2 steps, 1 screenshot').waitFor();
+  const { steps } = await createGuide();
+  expect(steps.map(({ title }) => title)).toEqual(['Open the safe', 'Close it']);
+});
+
 test.each([
   ['notes.docx', 'This file isn’t a Word document (.docx)'],
   ['notes.mp4', 'This video can’t be played. Try MP4 (H.264) or WebM.'],

@@ -3,13 +3,11 @@ import type { PagePicture } from '@shared/docimport/pdf/pictures';
 import type { Rect } from '@shared/geometry';
 import { covers, growRect, intersect, unionRects } from '@shared/rects';
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
+import { beginsTag, type Layers, type Operators, readTags, type Tag } from './pdfTags';
 import { pixelsOf } from './pictures';
-
-type Operators = Awaited<ReturnType<PDFPageProxy['getOperatorList']>>;
 
 const BOLD = /bold|black|heavy/i;
 const PAINTS = [OPS.paintImageXObject, OPS.paintInlineImageXObject, OPS.paintImageXObjectRepeat];
-const TAGS = [OPS.beginMarkedContent, OPS.beginMarkedContentProps];
 
 /** Fonts are sent with the operator list, and have their names only once they are loaded. */
 function fontsLoaded(page: PDFPageProxy, { fnArray, argsArray }: Operators): Promise<unknown> {
@@ -20,11 +18,18 @@ function fontsLoaded(page: PDFPageProxy, { fnArray, argsArray }: Operators): Pro
 const fontName = ({ commonObjs }: PDFPageProxy, id: string): string =>
   (commonObjs.has(id) && commonObjs.get(id)?.name) || id;
 
-async function textRuns(page: PDFPageProxy): Promise<TextRun[]> {
+async function textRuns(page: PDFPageProxy, tags: Tag[]): Promise<TextRun[]> {
   const viewport = page.getViewport({ scale: 1 });
-  const { items, styles } = await page.getTextContent();
+  const { items, styles } = await page.getTextContent({ includeMarkedContent: true });
+  const open: Tag[] = [];
+  let begun = 0;
   return items.flatMap((item) => {
-    if (!('str' in item) || !item.str) return [];
+    if (!('str' in item)) {
+      if (item.type === 'endMarkedContent') open.pop();
+      else open.push(tags[begun++]!);
+      return [];
+    }
+    if (!item.str || open.at(-1)?.isHidden) return [];
     const [, , c, d, e, f] = item.transform;
     const size = Math.hypot(c, d) || item.height;
     const [x, baseline] = viewport.convertToViewportPoint(e, f);
@@ -65,7 +70,11 @@ function placeOf([left, bottom, right, top]: Iterable<number>, matrix: DOMMatrix
 }
 
 /** Each with the part that its page shows of it: cropping in Word leaves the whole picture in the PDF. */
-function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators): Promise<PagePicture[]> {
+function paintedPictures(
+  page: PDFPageProxy,
+  { fnArray, argsArray }: Operators,
+  isHidden: boolean[],
+): Promise<PagePicture[]> {
   const pictures: Promise<PagePicture>[] = [];
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const saved: State[] = [];
@@ -94,8 +103,8 @@ function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators):
     if (fn === OPS.constructPath) clips = false;
     if (fn === OPS.clip || fn === OPS.eoClip) clips = true;
     // A layer, which PDF.js calls "OC", is no element.
-    if (fn === OPS.showText || (TAGS.includes(fn) && args?.[0] !== 'OC')) lastWidth = 0;
-    if (!PAINTS.includes(fn)) return;
+    if (fn === OPS.showText || (beginsTag(fn) && args?.[0] !== 'OC')) lastWidth = 0;
+    if (!PAINTS.includes(fn) || isHidden[at]) return;
     const whole = placeOf([0, 0, 1, 1], state.matrix);
     // Many a path only follows the picture's edge, but not to the last digit.
     const place = covers(growRect(state.visible, 1), whole) ? whole : intersect(state.visible, whole);
@@ -108,9 +117,16 @@ function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators):
   return Promise.all(pictures);
 }
 
-/** A page's text, and where it paints pictures. */
-export async function readPage(page: PDFPageProxy): Promise<{ runs: TextRun[]; pictures: PagePicture[] }> {
+/** A page's text, and where it paints pictures, without the layers that are switched off. */
+export async function readPage(
+  page: PDFPageProxy,
+  layers: Layers,
+): Promise<{ runs: TextRun[]; pictures: PagePicture[] }> {
   const operators = await page.getOperatorList();
   await fontsLoaded(page, operators);
-  return { runs: await textRuns(page), pictures: await paintedPictures(page, operators) };
+  const { tags, isHidden } = readTags(operators, layers);
+  return {
+    runs: await textRuns(page, tags),
+    pictures: await paintedPictures(page, operators, isHidden),
+  };
 }

@@ -61,8 +61,11 @@ export async function readPdf(
       // Otherwise the decoded pictures of all pages pile up.
       return work(page).finally(() => page.cleanup());
     };
+    const layers = await pdf.getOptionalContentConfig();
     const numbers = Array.from({ length: Math.min(pdf.numPages, MAX_PAGES) }, (_, index) => index + 1);
-    const pages = await each('Reading pages', numbers, (number) => withPage(number, readPage));
+    const pages = await each('Reading pages', numbers, (number) =>
+      withPage(number, (page) => readPage(page, layers)),
+    );
     const screenshots = screenshotsAmong(pages.flatMap((page) => page.pictures));
     const pictures = screenshots.filter(({ digest }) => digest !== null);
     const unreadable = screenshots.length - pictures.length;
