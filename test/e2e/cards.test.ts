@@ -131,6 +131,24 @@ test('undo in a text takes back what was typed there before the work on many ste
     .toMatchObject({ title: 'Open', description: '<p>Now.</p><p>Theirs.</p>' });
 });
 
+test.each([
+  ['near', 2],
+  ['far', 40],
+])('whoever goes from a text to a %s step has the keyboard there', async (_, step) => {
+  await open({}, ...Array.from({ length: 40 }, (_, at) => ({ title: `Go ${at + 2}` })));
+  await page.getByRole('textbox', { name: 'Step 1 title' }).click();
+  await typeInto('Step 1 title', 'Mine');
+  await desktop.press('ctrl+k');
+  await page.getByRole('combobox', { name: 'Type a command or search' }).waitFor();
+  await desktop.type(`Go ${step}`);
+  await page.getByRole('option', { name: `${step} Go ${step}`, exact: true, selected: true }).waitFor();
+  await desktop.press('Return');
+  await page.getByRole('treeitem', { name: `Step ${step}: Go ${step}`, selected: true }).waitFor();
+  await desktop.press('Delete');
+  await expect.poll(async () => (await stored()).map(({ title }) => title)).not.toContain(`Go ${step}`);
+  expect((await stored())[0]!.title).toBe('Mine');
+});
+
 test('a selected card’s entries act on the whole selection, its status on its step alone', async () => {
   await open({ title: 'First' }, { title: 'Second' }, { title: 'Third' });
   const row = (title: string) => page.getByRole('treeitem').filter({ hasText: title });

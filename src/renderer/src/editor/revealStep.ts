@@ -6,15 +6,18 @@ const LONGEST_MS = 3000;
 
 let current: AbortController | undefined;
 
-/** Scrolls the guide document until this step's card stands at the top. */
+/** Scrolls the guide document until this step's card stands at the top, and gives it the keyboard. */
 export function revealStep(id: string): void {
   current?.abort();
   const reveal = new AbortController();
   current = reveal;
   // The step was often just selected, which draws its card: what changes its height only then moves the view.
   requestAnimationFrame(() => {
-    const place = document.querySelector(`[data-step-place="${CSS.escape(id)}"]`);
+    const selector = `[data-step-place="${CSS.escape(id)}"]`;
+    const place = document.querySelector<HTMLElement>(selector);
     if (!place || reveal.signal.aborted) return;
+    // The outline keeps the focus, for the way from row to row.
+    if (!document.activeElement?.closest(`[role="tree"], ${selector}`)) place.focus({ preventScroll: true });
     glideTo(place, 'start');
     void alignWhenStill(place, reveal);
   });

@@ -35,6 +35,7 @@ export const StepPlace = memo(function StepPlace({
     <div
       ref={ref}
       data-step-place={id}
+      tabIndex={-1}
       className={step.imagePath ? 'step-place step-place-tall' : 'step-place'}
     >
       {(near || stays) && (
