@@ -30,6 +30,8 @@ const tool = (name: string) => opened.page.getByRole('toolbar').getByRole('butto
 const press = (...keys: string[]) =>
   keys.reduce((before, key) => before.then(() => opened.page.keyboard.press(key)), Promise.resolve());
 
+const stepLink = (number: number) => `<a href="step:a">step ${number}</a>`;
+
 async function paste(html: string) {
   await field().evaluate((element, content) => {
     const clipboardData = new DataTransfer();
@@ -300,6 +302,22 @@ test('words from elsewhere come in behind the cursor, and undo leaves them', asy
   expect(await field().textContent()).toBe('Close it. Wear gloves. Be quick.! Then leave.');
   await press('Control+z', 'Control+z');
   expect(await field().textContent()).toBe('Close it. Wear gloves. Then leave.');
+});
+
+test.each([
+  ['leaves a text that others rewrote', 'Click on save.', ['Select Save now.'], 'Select Save now.'],
+  ['leaves what others added', 'Click on save.', ['Log in. Click on save.'], 'Log in. '],
+  ['takes back a link that got another number', stepLink(1), [stepLink(2), stepLink(1)], ''],
+])('undo %s once the text was left', async (_, own, [shown, stored], left) => {
+  await show('');
+  await field().focus();
+  await paste(own);
+  await leave();
+  await show(`<p>${own}</p>`);
+  await show(`<p>${shown}</p>`, stored && `<p>${stored}</p>`);
+  await field().focus();
+  await press('Control+z');
+  expect(await field().textContent()).toBe(left);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import type { Editor } from '@tiptap/react';
 import { useLayoutEffect, useState } from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
 import { isEmpty, parseOptions } from './extensions';
-import { takeIn } from './takeIn';
+import { keepNewWords, takeIn } from './takeIn';
 import { withBoth } from './withBoth';
 
 /** The rules of self-saving fields for a formatted text. Until the person types, it stands as stored. */
@@ -41,10 +41,16 @@ class RichDraft {
   }
 
   take(value: string, stored: string, onCommit: SaveText): void {
+    const { editor } = this;
+    const { doc } = editor.state;
+    // Otherwise, at most the steps that it names have got other numbers.
+    const isChanged = stored !== this.stored;
     this.stored = stored;
     this.draft.onCommit = (text) =>
       onCommit(text === this.given.text ? this.given.stored : numberedLike(text, this.given.stored));
     this.draft.take(value);
+    if (isChanged && !editor.isFocused && !doc.eq(editor.state.doc))
+      editor.view.updateState(keepNewWords(editor.state, doc));
   }
 
   private show(text: string): void {
