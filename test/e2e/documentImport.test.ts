@@ -252,8 +252,9 @@ test('strips of one picture in a PDF are joined, but not with another figure or 
   await press('Cancel');
 });
 
-test('a PDF leaves out the text and pictures of layers that are switched off', async () => {
-  const text = (words: string, y: number) => `BT/F 12 Tf 50 ${y} Td(${words})Tj ET`;
+test('the tags of a PDF tell the layers that are switched off, and list items whose dots are drawn', async () => {
+  const text = (words: string, y: number, x = 50) => `BT/F 12 Tf ${x} ${y} Td(${words})Tj ET`;
+  const label = (words: string) => `/Lbl<</MCID 0>>BDC ${words} EMC`;
   const paint = (name: string, y: number) => `q 300 0 0 100 50 ${y} cm/${name} Do Q`;
   const image = (layer: string) =>
     stream(
@@ -266,7 +267,9 @@ test('a PDF leaves out the text and pictures of layers that are switched off', a
     '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 6 0 R/B 7 0 R>>/Properties<</On 8 0 R/Off 9 0 R>>>>>>',
     stream(
       `/OC/On BDC ${text('1. Open the safe', 750)} EMC ${paint('A', 600)}
-      /OC/Off BDC /P BMC ${text('with 4711', 735)} EMC ${paint('B', 450)} EMC ${text('2. Close it', 300)}`,
+      /OC/Off BDC /P BMC ${text('with 4711', 735)} EMC ${paint('B', 450)} EMC
+      ${label(`/Span BMC ${text('2.', 300)} EMC`)} ${text('Close it', 300, 65)}
+      ${label('')} ${text('The door', 285, 80)} ${label('')} ${text('The window', 270, 80)}`,
     ),
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
     image('/OC 8 0 R'),
@@ -277,7 +280,10 @@ test('a PDF leaves out the text and pictures of layers that are switched off', a
   await drop(path);
   await dialog().getByText('Found 2 steps, 1 screenshot').waitFor();
   const { steps } = await createGuide();
-  expect(steps.map(({ title }) => title)).toEqual(['Open the safe', 'Close it']);
+  expect(steps).toMatchObject([
+    { title: 'Open the safe', description: '' },
+    { title: 'Close it', description: '<ul><li><p>The door</p></li><li><p>The window</p></li></ul>' },
+  ]);
 });
 
 test.each([

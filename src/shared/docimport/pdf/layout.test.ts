@@ -47,6 +47,15 @@ test('bullets of symbol fonts, and letters that stand apart, start list items', 
   ]);
 });
 
+test('dots that are drawn start list items too, and these are no headings', () => {
+  const item = { bullet: true, bold: true };
+  const hebrew = [run('עולם', 24), run('שלום', 24, { x: 60, ...item })];
+  expect(layout([run('Tape', 0, item), run('and glue', 12), ...hebrew])).toEqual([
+    '* Tape and glue',
+    '* שלום עולם',
+  ]);
+});
+
 test.each([
   ['from its right end', ['1', '.', 'שלום', 'Big', 'Top', 'עולם'], [95, 90, 60, 30, 45, 0]],
   ['from its left end', ['עולם', 'Big', 'Top', ' ', 'שלום', '.', '1'], [0, 30, 45, 58, 60, 90, 95]],

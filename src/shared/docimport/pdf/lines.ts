@@ -10,6 +10,8 @@ export interface TextLine {
   size: number;
   text: string;
   bold: boolean;
+  /** A list item whose dot is drawn, not written. */
+  bullet?: boolean;
   /** The line that was painted before this one was begun. */
   after?: TextLine | undefined;
 }
@@ -81,7 +83,7 @@ function finished(line: OpenLine): TextLine {
   return Object.assign(line, {
     size: Math.max(...runs.map(({ size }) => size)),
     text: cleanText(joined(inReadingDirection(runs))),
-    bold: runs.every(({ bold, text }) => bold || !text.trim()),
+    bold: runs.every(({ bold, bullet, text }) => (bold && !bullet) || !text.trim()),
   });
 }
 
@@ -97,6 +99,7 @@ function joined(runs: TextRun[]): string {
     const gap = Math.max(run.x - endOf(before), before.x - endOf(run));
     return text + (gap > WORD_GAP * run.size ? ' ' : '') + run.text;
   }, '');
+  if (runs.some(({ bullet }) => bullet)) return `• ${text}`;
   return hasLetterBullet(runs) ? text.replace('o', '◦') : text;
 }
 

@@ -21,20 +21,28 @@ const fontName = ({ commonObjs }: PDFPageProxy, id: string): string =>
 async function textRuns(page: PDFPageProxy, tags: Tag[]): Promise<TextRun[]> {
   const viewport = page.getViewport({ scale: 1 });
   const { items, styles } = await page.getTextContent({ includeMarkedContent: true });
-  const open: Tag[] = [];
+  const open: (Tag | undefined)[] = [];
   let begun = 0;
+  let labelled = false;
   return items.flatMap((item) => {
     if (!('str' in item)) {
       if (item.type === 'endMarkedContent') open.pop();
-      else open.push(tags[begun++]!);
+      else {
+        open.push(tags[begun++]);
+        labelled ||= open.at(-1)?.name === 'Lbl';
+      }
       return [];
     }
-    if (!item.str || open.at(-1)?.isHidden) return [];
+    const { str: text, width, fontName: font } = item;
+    if (!text || open.at(-1)?.isHidden) return [];
+    // Browsers draw the dots of a list, and tag them as labels without text.
+    const bullet = labelled && !!text.trim() && !open.some((tag) => tag?.name === 'Lbl');
+    if (text.trim()) labelled = false;
     const [, , c, d, e, f] = item.transform;
     const size = Math.hypot(c, d) || item.height;
     const [x, baseline] = viewport.convertToViewportPoint(e, f);
-    const bold = BOLD.test(`${fontName(page, item.fontName)} ${styles[item.fontName]?.fontFamily}`);
-    return { page: page.pageNumber, x, y: baseline - size, width: item.width, size, text: item.str, bold };
+    const bold = BOLD.test(`${fontName(page, font)} ${styles[font]?.fontFamily}`);
+    return { page: page.pageNumber, x, y: baseline - size, width, size, text, bold, bullet };
   });
 }
 

@@ -5,6 +5,7 @@ export type Layers = Awaited<ReturnType<PDFDocumentProxy['getOptionalContentConf
 
 /** Marks a part of a page, such as a list item or what belongs to a layer. */
 export interface Tag {
+  name: string;
   /** Its layer, or that of a tag around it, is switched off. */
   isHidden: boolean;
 }
@@ -22,7 +23,7 @@ export function readTags({ fnArray, argsArray }: Operators, layers: Layers) {
     const last = open.at(-1);
     if (beginsTag(fn)) {
       const isOff = args?.[0] === 'OC' && !layers.isVisible(args[1]);
-      const tag = { isHidden: isOff || !!last?.isHidden };
+      const tag = { name: args?.[0], isHidden: isOff || !!last?.isHidden };
       open.push(tag);
       tags.add(tag);
     }
