@@ -56,6 +56,10 @@ test('dots that are drawn start list items too, and these are no headings', () =
   ]);
 });
 
+test('an arrow of a symbol font is a bullet only at the start', () => {
+  expect(layout([run('\uf0e0 File \uf0e0 Open', 0)])).toEqual(['* File → Open']);
+});
+
 test.each([
   ['from its right end', ['1', '.', 'שלום', 'Big', 'Top', 'עולם'], [95, 90, 60, 30, 45, 0]],
   ['from its left end', ['עולם', 'Big', 'Top', ' ', 'שלום', '.', '1'], [0, 30, 45, 58, 60, 90, 95]],

@@ -1,6 +1,7 @@
 // Rebuilds headings and paragraphs from the positioned text of a PDF.
 import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
+import { ARROWS } from '../word/run';
 import { bodySize, isOver, type TextLine, type TextRun, toLines } from './lines';
 import { type PlacedImage, placePictures } from './placePictures';
 import { inReadingOrder } from './readingOrder';
@@ -16,6 +17,12 @@ interface Passage extends TextLine {
 const NO_BLANK = /^-|^[\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]{2}$/;
 /** Those of symbol fonts have places of their own. */
 const BULLET = /^\s*[•◦▪▫●○■□‣⁃–\uf021-\uf0ff-]\s+/;
+
+/** So have the arrows that Word makes of "-->". */
+function withArrows(text: string): string {
+  const arrowAt = (sign: string) => ARROWS.get(sign.charCodeAt(0).toString(16).toUpperCase()) ?? sign;
+  return text.replace(/[\uf0df-\uf0f3]/g, arrowAt);
+}
 
 /** "a. Open it", but not "a. m." */
 const LETTERED = /^\s*([a-z]|[ivx]+)[.)]\s+(?!\p{L}\.)/u;
@@ -84,8 +91,8 @@ function toPassages(lines: TextLine[], body: number, images: PlacedImage[]): Pas
 
 function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
   if ('image' in item) return { kind: 'image', image: item.image };
-  if (item.heading !== null) return { kind: 'heading', level: item.heading, text: item.text };
-  const text = item.text.replace(BULLET, '');
+  if (item.heading !== null) return { kind: 'heading', level: item.heading, text: withArrows(item.text) };
+  const text = withArrows(item.text.replace(BULLET, ''));
   return {
     kind: 'para',
     text,

@@ -9,7 +9,7 @@ const MARKS = new Map([
   ['w:noBreakHyphen', '-'],
 ]);
 /** What Word makes of typed arrows such as "-->", by their places in the font Wingdings. */
-const ARROWS = new Map([
+export const ARROWS = new Map([
   ['F0DF', '←'],
   ['F0E0', '→'],
   ['F0E7', '←'],
