@@ -60,6 +60,12 @@ test('an arrow of a symbol font is a bullet only at the start', () => {
   expect(layout([run('\uf0e0 File \uf0e0 Open', 0)])).toEqual(['* File → Open']);
 });
 
+test('shaped Arabic letters arrive as they are typed', () => {
+  const letters = ['\ufee2', '\ufecc', '\ufee7', ' ', '\ufefb'];
+  const runs = letters.map((letter, at) => run(letter, 0, { x: at * 9, width: 9 }));
+  expect(layout(runs)).toEqual(['لا نعم']);
+});
+
 test.each([
   ['from its right end', ['1', '.', 'שלום', 'Big', 'Top', 'עולם'], [95, 90, 60, 30, 45, 0]],
   ['from its left end', ['עולם', 'Big', 'Top', ' ', 'שלום', '.', '1'], [0, 30, 45, 58, 60, 90, 95]],

@@ -77,12 +77,15 @@ export function toLines(runs: TextRun[]): TextLine[] {
   return [...pages.values()].flatMap(linesOfPage).map(finished);
 }
 
+/** Arabic letters in the shapes that they have within a word, which nobody types. PDF.js leaves these. */
+const SHAPED = /[\ufe80-\ufefc]/g;
+
 /** The same object, as the next line may refer to it. */
 function finished(line: OpenLine): TextLine {
   const { runs } = line;
   return Object.assign(line, {
     size: Math.max(...runs.map(({ size }) => size)),
-    text: cleanText(joined(inReadingDirection(runs))),
+    text: cleanText(joined(inReadingDirection(runs))).replace(SHAPED, (letter) => letter.normalize('NFKC')),
     bold: runs.every(({ bold, bullet, text }) => (bold && !bullet) || !text.trim()),
   });
 }
