@@ -220,6 +220,15 @@ test('a step that starts beside its picture comes before it, but not one that is
   ]);
 });
 
+test('numbers that mark places on a screenshot are no text, but on a scan they are', () => {
+  const runs = ['Fill it in', 'Read it'].flatMap((text, at) => [
+    run(text, 5, { page: at + 1 }),
+    run('1', 60 + 20 * at, { page: at + 1, width: 5 }),
+  ]);
+  const images = [picture(0, 30), picture(1, 0, { page: 2 })];
+  expect(layout(runs, images)).toEqual(['Fill it in', 0, 1, 'Read it', '1']);
+});
+
 test('strips that are painted one after another are one picture, but not screenshots or with text between', () => {
   const strip = (y: number, digest: string, follows = true, height = 40) => {
     return { page: 1, x: 50, y, width: 300, height, digest, follows };

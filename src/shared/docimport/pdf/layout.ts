@@ -1,4 +1,6 @@
 // Rebuilds headings and paragraphs from the positioned text of a PDF.
+import type { Rect } from '../../geometry';
+import { covers } from '../../rects';
 import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
 import { ARROWS } from '../word/run';
@@ -89,6 +91,20 @@ function toPassages(lines: TextLine[], body: number, images: PlacedImage[]): Pas
   return passages;
 }
 
+const isOn = (image: PlacedImage, { page, x, y, width, size }: TextLine) =>
+  image.page === page && covers<Rect>(image, { x, y, width, height: size });
+
+/**
+ * A number alone on a screenshot marks a place there, and the picture shows it. All of a page's text is on a scan or
+ * a background, where a number may be anything.
+ */
+function withoutMarkers(lines: TextLine[], images: PlacedImage[]): TextLine[] {
+  const isScan = (image: PlacedImage) => lines.every((line) => line.page !== image.page || isOn(image, line));
+  const isMarker = (line: TextLine) =>
+    /^\d{1,2}$/.test(line.text) && images.some((image) => isOn(image, line) && !isScan(image));
+  return lines.filter((line) => !isMarker(line));
+}
+
 function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
   if ('image' in item) return { kind: 'image', image: item.image };
   if (item.heading !== null) return { kind: 'heading', level: item.heading, text: withArrows(item.text) };
@@ -103,7 +119,7 @@ function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
 }
 
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
-  const lines = inReadingOrder(withoutRunningLines(toLines(runs)));
+  const lines = withoutMarkers(inReadingOrder(withoutRunningLines(toLines(runs))), images);
   const body = bodySize(lines);
   const items = placePictures(toPassages(lines, body, images), images, lines);
   return items.map((item, at) => {
