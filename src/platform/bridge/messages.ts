@@ -8,6 +8,9 @@ export const RECEIVE_FROM_CORE = 'receiveFromCore';
 /** The function with which the core takes bytes and files that a message only mentions. */
 export const TAKE_OUTGOING = 'takeOutgoing';
 
+/** The function with which the core announces that it is about to leave the document, or that it no longer is. */
+export const SET_LEAVING = 'setLeaving';
+
 /** Pages fetch the bytes that the core sends from below this path of their own origin. */
 export const PARTS_PATH = '/.bridge-parts/';
 
@@ -24,10 +27,10 @@ export interface Parcel {
 }
 
 export interface UnloadAnswer {
+  /** False when the person has only pressed the frame's close button: the core decides then what that does. */
+  leaving: boolean;
   /** The page wants to stay. */
   refused: boolean;
-  /** The document makes way for itself, and its window stays open. */
-  reloading: boolean;
 }
 
 export type ToCore =
@@ -46,7 +49,7 @@ export type ToCore =
   | { kind: 'navigate'; url: string }
   /** The window is dragged by its page: null at the start, then how far it has come since. */
   | { kind: 'drag'; by: { x: number; y: number } | null }
-  /** The document is asked whether it may be left; the core answers. */
+  /** The engine asks whether the document may be left; the core answers. */
   | ({ kind: 'unload' } & UnloadAnswer);
 
 export type ToPage =

@@ -5,6 +5,7 @@ import { hearNotice, serveRequest } from './ipcMain';
 import {
   type Parcel,
   RECEIVE_FROM_CORE,
+  SET_LEAVING,
   TAKE_OUTGOING,
   type ToCore,
   type ToPage,
@@ -58,6 +59,13 @@ export class PageChannel {
 
   sendEvent(channel: string, payload: unknown): void {
     this.tell({ kind: 'event', channel, payload: wrapForPage(this, payload) });
+  }
+
+  async setLeaving(leaving: boolean): Promise<void> {
+    await this.session.send('Runtime.evaluate', {
+      expression: `${SET_LEAVING}(${leaving})`,
+      contextId: this.contextId,
+    });
   }
 
   close(): void {

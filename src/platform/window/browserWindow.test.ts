@@ -112,15 +112,17 @@ test('a page that holds unsaved work keeps its window open', async () => {
     expect(await page.run(() => document.title)).toMatch(/Asked [2-9]/);
   });
   expect(closed).not.toHaveBeenCalled();
-  // Nothing is lost when that only hides it.
+  // When that only hides the window, nothing is lost and the page not even asked.
   const stop = page.window.on('close', (event) => {
     event.preventDefault();
     page.window.hide();
   });
+  const asked = await page.run(() => document.title);
   await eventually(async () => {
     await pressClose();
     expect(page.window.isVisible()).toBe(false);
   });
+  expect(await page.run(() => document.title)).toBe(asked);
   stop();
   await page.run(() => {
     window.onbeforeunload = null;

@@ -44,7 +44,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.webContents.on('first-paint', () => this.markReady());
     this.webContents.on('window-closed', () => this.destroy());
     this.webContents.on('drag', (by) => this.drag(by));
-    this.webContents.mayClose = () => this.mayClose();
+    this.webContents.on('close-pressed', () => this.close());
     windows.add(this);
     openWindows.add(this);
     this.open().catch((error) => {

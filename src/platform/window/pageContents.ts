@@ -33,6 +33,8 @@ interface Events extends WebContentsEvents {
   'first-paint': [];
   /** The engine has closed the page and its window. */
   'window-closed': [];
+  /** The person pressed the frame's close button. */
+  'close-pressed': [];
   /** The page refused to be left. */
   stayed: [];
   /** The page moves its window: null at the start, then how far it has come since. */
@@ -79,12 +81,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private colorScheme: 'light' | 'dark' | null = null;
   /** What documents said when they were asked whether they may be left, and who waits for that. */
   private readonly unloadAnswers = new Mailbox<UnloadAnswer>();
-  /** The core itself is replacing or closing the document. */
-  private leaving = false;
   /** The X window that shows the page. */
   xWindow = 0;
-  /** Asked when the person closes the window. */
-  mayClose: () => boolean = () => true;
 
   constructor(private readonly preferences: PagePreferences) {
     super();
@@ -129,13 +127,13 @@ export class PageContents extends Emitter<Events> implements WebContents {
     const session = await this.whenAttached();
     const hasScripts = this.preferences.javascript !== false;
     if (hasScripts) permitPage(session, this, url);
-    this.leaving = true;
+    await this.setLeaving(true);
     // The document's first calls can overtake the engine's answer.
     this.loadedFrame = { url, isTop: true };
     const { loaderId, errorText } = await session.send('Page.navigate', {
       url: hasScripts ? toServed(url) : url,
     });
-    this.leaving = false;
+    void this.setLeaving(false);
     if (errorText) throw new Error(`${url} did not load: ${errorText}`);
     // Without a document of its own, only the fragment has changed.
     if (!loaderId) return;
@@ -157,8 +155,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
       this.once('stayed', () => resolve(false));
       setTimeout(() => resolve(true), HUNG_PAGE_MS);
     });
-    this.leaving = true;
-    close();
+    void this.setLeaving(true).then(close);
     return closed;
   }
 
@@ -228,14 +225,17 @@ export class PageContents extends Emitter<Events> implements WebContents {
     return new Promise((resolve, reject) => this.waiting.add({ resolve, reject }));
   }
 
+  private async setLeaving(leaving: boolean): Promise<void> {
+    const told = [...this.channels.values()].map(({ channel }) => channel.setLeaving(leaving));
+    await Promise.allSettled(told);
+  }
+
   private async answerUnload(session: Session): Promise<void> {
-    const { refused, reloading } = await this.unloadAnswers.take();
-    // Asked first: closing may only hide the window, which no page needs to refuse.
-    const accept = (this.leaving || reloading || this.mayClose()) && !refused;
+    const { leaving, refused } = await this.unloadAnswers.take();
     // The engine hears no further request to close until this one is settled.
-    await session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    this.leaving = false;
-    if (!accept) this.emit('stayed');
+    await session.send('Page.handleJavaScriptDialog', { accept: leaving && !refused }).catch(() => {});
+    if (!leaving) this.emit('close-pressed');
+    else if (refused) this.emit('stayed');
   }
 
   private listen(session: Session): void {
