@@ -137,7 +137,7 @@ export class ApprovalService {
   decorate<G extends Guide>(guide: G): G {
     const { approval } = guide.settings;
     const { status, fingerprint } = approval;
-    const isWaiting = approvalState(guide, Date.parse(this.uses.now())) === 'review';
+    const isWaiting = approvalState(guide, Date.now()) === 'review';
     if (!fingerprint || status === 'none' || isWaiting) return guide;
     const approvalChanged = !this.isSame(guide, fingerprint);
     if (status === 'approved') return { ...guide, approvalChanged };

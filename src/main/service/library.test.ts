@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { noApproval } from '@shared/approval';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openDatabase } from '../db/database';
 import { GuideRepo } from '../db/guides';
 import { picture, testService } from './testService';
@@ -24,6 +24,16 @@ test('a patch of a guide cannot approve it', async () => {
   const approval = { ...noApproval, status: 'approved' as const, approver: 'Sam' };
   const guide = await api.guides.update(id, { title: 'New', settings: { approval, focusedView: true } });
   expect(guide).toMatchObject({ title: 'New', settings: { approval: noApproval, focusedView: true } });
+});
+
+test('reading the library moves no change time into the future', async () => {
+  const { api } = testService();
+  for (let count = 0; count < 20; count++) await api.guides.create();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  for (let count = 0; count < 20; count++) await api.guides.list();
+  const { createdAt } = await api.folders.create({ title: 'New' });
+  expect(createdAt).toBe(new Date().toISOString());
 });
 
 test('a copy has its own pictures, and one that cannot be completed leaves nothing', async () => {
