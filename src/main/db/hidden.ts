@@ -364,6 +364,9 @@ export function noteCopyOf(
   ).run(id, link.guideId, guideId, link.original?.id ?? null);
 }
 
+/** Whether the step is or was a linked copy, as far as this computer was told. */
+export const isCopy = (db: Db, stepId: string): boolean => onStep(db, stepId).some(({ copyOf }) => copyOf);
+
 /** The step was unlinked on purpose. Computers that know of the link learn that by the empty text. */
 export function forgetCopyOf(db: Db, stepId: string): void {
   db.prepare("UPDATE hidden SET copy_of = '' WHERE step_id = ? AND copy_of IS NOT NULL").run(stepId);

@@ -521,6 +521,47 @@ it('a set hides nothing more in steps that somebody unlinked from it', async () 
   expect(blursIn(c, guide)).toBe(blursIn(a, set));
 });
 
+it.each<[string, (c: TestComputer) => unknown]>([
+  ['edited another step', (c) => c.steps.update(c.steps.list(guide)[0]!.id, { title: 'Own here' })],
+  [
+    'edited another linked step',
+    ({ steps }) =>
+      steps.update(steps.list(guide).find(({ title }) => title === 'Other')!.id, { title: 'Here' }),
+  ],
+  ['got the set', (c) => c.downloadAll()],
+  [
+    'edited the guide and got the set',
+    async (c) => {
+      c.rename(guide, 'Typed');
+      await c.downloadAll();
+    },
+  ],
+])(
+  'leaves in sight what somebody uncovered in a guide after a computer without its set %s',
+  async (_, change) => {
+    const other = { ...BLUR, id: 'other', x: 30 };
+    mark(a, [BLUR, other]);
+    a.shared.sync();
+    const c = await withoutSet();
+    await rest(undefined, [a, b, c]);
+    a.steps.setImageEdits(pictured(a, guide).id, { crop: null, annotations: [other] });
+    await rest(undefined, [a, b, c]);
+    const places = () =>
+      [a, b, c].map((computer) => pictured(computer, guide).annotations.map((mark) => mark.id));
+    expect(places()).toEqual(Array(3).fill([other.id]));
+    for (const round of [1, 2]) {
+      if (round === 1) await change(c);
+      else c.rename(guide, 'Typed again');
+      await rest(undefined, [c, a, b]);
+      expect(places()).toEqual(Array(3).fill([other.id]));
+    }
+    const later = { ...BLUR, id: 'later', x: 50 };
+    mark(a, [BLUR, other, later]);
+    await rest(undefined, [a, b, c]);
+    expect(places()).toEqual(Array(3).fill([other.id, later.id]));
+  },
+);
+
 /** What a computer without the set does with a linked step, in two parts: before the set hides something, and after. */
 it.each<[string, (c: TestComputer, id: string) => (() => unknown) | undefined]>([
   [

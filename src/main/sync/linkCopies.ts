@@ -1,7 +1,7 @@
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, transaction } from '../db/database';
-import { forgetUncovered } from '../db/hidden';
+import { forgetUncovered, isCopy, uncoversNothing } from '../db/hidden';
 import { hiddenInPackage, hiddenSince, hideAsInSets, hideInSets } from '../db/hideAlso';
 import { StepTable } from '../db/stepTable';
 import { packageFromDb } from '../transfer/guidePackage';
@@ -20,15 +20,14 @@ export function linkCopies(db: Db, guideId: string, common: GuidePackage): boole
   if (links.size === 0) return false;
   const steps = new StepTable(db);
   const hiddenBefore = hiddenInPackage({ ...common, steps: before, hidden: [] });
-  // What sets uncovered was not uncovered in the copy itself.
-  const known = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
   transaction(db, () => {
     following(db, guideId, () => {
       for (const [id, sharedFrom] of links) {
         const step = steps.get(id)!;
+        const isKnown = isCopy(db, id);
         steps.write(id, { settings: { ...step.settings, sharedFrom } }, step.updatedAt);
         const inSet = hiddenInSet(db, step);
-        forgetUncovered(db, [id], (blur) => known.has(blur.id) && inSet(blur));
+        forgetUncovered(db, [id], isKnown ? inSet : uncoversNothing);
       }
       // Only copies in guides that changed are brought up to date.
       steps.touchGuides([guideId]);

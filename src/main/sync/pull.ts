@@ -131,22 +131,10 @@ export class Puller {
 
     // Whoever settled a conflict with their own copy has not seen what this guide followed since.
     const { common, later } = await this.commonRevision(link, fetched, isLinked);
-    const hiddenBefore = common ? hiddenInPackage(common) : [];
-    const hiddenAgain = hiddenSince(hiddenBefore, hiddenInPackage(pkg));
-    // It also names what the set had uncovered, which is no choice for the linked copy.
-    const known = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
-    const ids = new Set(linked.map(({ id }) => id));
+    const hiddenAgain = hiddenSince(common ? hiddenInPackage(common) : [], hiddenInPackage(pkg));
     // The sets may have changed since the common revision, and the copies there with them.
     const earlier = (later ?? common)?.steps ?? here;
-    pkg.steps = linkedLike(this.db, earlier, here, pkg).map((step) => ({
-      ...step,
-      hidden: step.hidden?.map((on) => ({
-        ...on,
-        uncovered: on.uncovered.filter(
-          ({ id }) => known.has(id) || !(step.settings.sharedFrom || ids.has(step.id)),
-        ),
-      })),
-    }));
+    pkg.steps = linkedLike(this.db, earlier, here, pkg);
     return hiddenAgain;
   }
 

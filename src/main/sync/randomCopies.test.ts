@@ -37,6 +37,10 @@ test.each(seeds(4))(
 
     /** The places that the set hides, by picture. */
     const hidden = new Map(PICTURES.map((file) => [file, new Set<number>()]));
+    /** What somebody uncovered in a step of the guide, which copies and versions of that may show or not. */
+    const uncovered = new Map<number, string>();
+    /** A conflict or an earlier version may hide it again. */
+    let isOpen = false;
     const isHidden = ({ annotations }: Pick<Step, 'annotations'>, x: number) =>
       annotations.some((mark) => isBlur(mark) && mark.x === x);
 
@@ -44,13 +48,18 @@ test.each(seeds(4))(
       const bare = [a, b, c].flatMap((computer, index) =>
         [...computer.steps.list(guide), ...computer.steps.listTrash(guide)].flatMap((step) =>
           [...(hidden.get(step.imagePath ?? '') ?? [])].flatMap((x) =>
-            isHidden(step, x)
+            isHidden(step, x) || uncovered.has(x)
               ? []
               : `${x} in ${step.title}${step.deletedAt ? ' (deleted)' : ''} on ${'abc'[index]}`,
           ),
         ),
       );
-      expect(bare, `seed ${seed}: ${log.join(' | ')}`).toEqual([]);
+      // Of a step that was deleted, another one may have taken over the id.
+      const live = new Set(c.steps.list(guide).map(({ id }) => id));
+      const coveredAgain = [a, b, c].flatMap(({ steps }) =>
+        [...uncovered].filter(([x, id]) => !isOpen && live.has(id) && isHidden(steps.require(id), x)),
+      );
+      expect([bare, coveredAgain], `seed ${seed}: ${log.join(' | ')}`).toEqual([[], []]);
     }
 
     function hide(computer: TestComputer, count: number): void {
@@ -88,7 +97,18 @@ test.each(seeds(4))(
         move: () => some && steps.move([some.id], { kind: 'end' }),
         'rename the guide': () => guides.update(guide, { title: `${count}` }),
         'save a version': () => library.versions.create(guide),
-        'restore a version': () => version && library.versions.restore(version.id),
+        'restore a version'() {
+          if (!version) return;
+          library.versions.restore(version.id);
+          isOpen = true;
+        },
+        uncover() {
+          const blur = pick(some?.annotations.filter(isBlur) ?? []);
+          if (!some || !blur) return;
+          const annotations = some.annotations.filter((mark) => mark !== blur);
+          steps.setImageEdits(some.id, { crop: null, annotations });
+          uncovered.set(blur.x, some.id);
+        },
       };
       const name = pick(Object.keys(actions));
       log.push(`c ${name}`);
@@ -105,6 +125,7 @@ test.each(seeds(4))(
             if (state === 'conflict') {
               const choice = pick(['mine', 'cloud', 'both'] as const);
               log.push(`settle ${choice}`);
+              isOpen = true;
               await computer.sync.resolve(guideId, choice);
             }
           if (computer.follow() + pushed + pulled + conflicts > 0) isQuiet = false;

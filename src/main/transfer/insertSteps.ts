@@ -7,6 +7,7 @@ import type { Db } from '../db/database';
 import {
   forgetUncovered,
   hiddenIn,
+  isCopy,
   isSameIn,
   isUnder,
   noteCopyOf,
@@ -90,13 +91,19 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       takeHidden(db, { ...on, stepId: id, guideId }, uncovers({ ...on, stepId: id }));
     if (sharedFrom) noteCopyOf(db, { id, guideId }, sharedFrom);
     const inSet = hiddenInSet(db, { id, imagePath: step.imagePath });
-    const bare = step.hidden?.flatMap((on) => on.uncovered) ?? [];
+    // Whoever does not know of the set took for uncovered what that uncovered.
+    const isTold = step.hidden?.some(({ copyOf }) => copyOf) ?? false;
+    const bare = isTold || !isCopy(db, id) ? (step.hidden?.flatMap((on) => on.uncovered) ?? []) : [];
     // What the set hides and this lacks had not followed the set yet, unless somebody uncovered it in the copy itself.
     const isRemoved = uncovers({ stepId: id, picture: step.imagePath ?? '' });
     const isBare = (blur: BlurMark) => isRemoved(blur) && (isSameIn(bare, blur) || !inSet(blur));
     const stored = withHidden(db, { id, guideId }, fields, isBare);
     // What the set had uncovered was not uncovered in the copy itself, which the package tells.
-    if (sharedFrom) forgetUncovered(db, [id], (blur) => isSameIn(bare, blur) && inSet(blur));
+    const isElsewhere =
+      !sharedFrom &&
+      onStep(db, id).some(({ copyOf, picture: setId }) => copyOf && hiddenIn(db, setId).length === 0);
+    if (sharedFrom || isElsewhere)
+      forgetUncovered(db, [id], (blur) => isSameIn(bare, blur) && (isElsewhere || inSet(blur)));
     if (stored.annotations!.length > step.annotations.length) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),
