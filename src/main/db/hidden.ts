@@ -320,8 +320,8 @@ export function storedWords(db: Db, stepId: string): OcrLine[] | null {
 /** A copy starts with what is hidden in its original, on every picture. */
 export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
   db.prepare(
-    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken, copy_of)
-     SELECT ?, picture, ?, blurs, uncovered, turned, cropped, retaken, copy_of FROM hidden WHERE step_id = ? ORDER BY rowid`,
+    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken, copy_of, in_set)
+     SELECT ?, picture, ?, blurs, uncovered, turned, cropped, retaken, copy_of, in_set FROM hidden WHERE step_id = ? ORDER BY rowid`,
   ).run(copyId, guideId, stepId);
 }
 
@@ -362,6 +362,7 @@ export function noteCopyOf(
     `INSERT INTO hidden (step_id, picture, guide_id, copy_of) VALUES (?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET copy_of = excluded.copy_of`,
   ).run(id, link.guideId, guideId, link.original?.id ?? null);
+  db.prepare('UPDATE hidden SET in_set = NULL WHERE step_id = ? AND in_set IS NOT NULL').run(id);
 }
 
 /** Whether the step is or was a linked copy, as far as this computer was told. */

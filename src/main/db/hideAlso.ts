@@ -1,5 +1,6 @@
-import { type BlurMark, isBlur } from '@shared/annotations';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { groupBy } from '@shared/groupBy';
+import { listOrEmpty, parseJson } from '@shared/json';
 import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
@@ -11,9 +12,9 @@ import {
   hiddenOn,
   isHiddenBy,
   isOrigin,
+  isSameIn,
   isUnder,
   keepOn,
-  onStep,
   type Uncovers,
   withFreeIds,
 } from './hidden';
@@ -163,7 +164,7 @@ export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: Read
   for (const on of hidden) noteCovered(db, on);
   // A set has no linked steps itself, unless it comes from a damaged file.
   for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId))
-    if (following(db, setId, () => hideAlso(db, setId, inSet, false, outdated))) hideInCopies(db, [setId]);
+    if (following(db, setId, () => hideAlso(db, setId, inSet, false, outdated))) hideInCopies(db, setId);
 }
 
 /** Two copies may hide the same with a blur each: whoever uncovers it in their set uncovers both. */
@@ -175,16 +176,28 @@ function noteCovered(db: Db, { stepId, picture, blurs }: Hidden): void {
   if (covered.length > 0) keepOn(db, { ...inSet, uncovered: [...inSet.uncovered, ...covered] });
 }
 
-/**
- * Has the copies of sets hide what these hide, also those that are linked no more but were not unlinked on purpose. Answers
- * how many guides changed.
- */
-export function hideInCopies(db: Db, setIds: readonly string[]): number {
+/** Has the linked copies of a set hide what it hides. */
+export function hideInCopies(db: Db, setId: string): void {
+  const guides = db.prepare("SELECT DISTINCT guide_id FROM hidden WHERE picture = ? AND copy_of <> ''");
+  for (const guideId of guides.pluck().all(setId) as string[]) hideAsInSets(db, guideId);
+}
+
+/** Steps that lost their link, or are gone, on pictures on which their set hides something else than when they last followed. */
+const FORMER_COPIES = `
+  FROM hidden AS origin
+  JOIN hidden AS copy USING (step_id)
+  JOIN hidden AS original ON original.guide_id = origin.picture AND original.picture = copy.picture
+    AND (original.step_id = origin.copy_of OR NOT EXISTS (
+      SELECT 1 FROM hidden WHERE step_id = origin.copy_of AND picture = copy.picture
+    ))
+  LEFT JOIN steps ON steps.id = origin.step_id
+  WHERE origin.copy_of <> '' AND copy.in_set IS NOT original.blurs
+    AND iif(json_valid(settings), settings ->> '$.sharedFrom.insertId', NULL) IS NULL`;
+
+/** Has steps that lost their link to these sets hide what the sets do. Answers how many guides changed. */
+export function followHidden(db: Db, setIds: readonly string[]): number {
   const guides = db.prepare(
-    `SELECT DISTINCT copy.guide_id FROM hidden AS origin
-     JOIN hidden AS copy USING (step_id)
-     JOIN hidden AS original ON original.step_id = origin.copy_of AND original.picture = copy.picture
-     WHERE origin.picture IN (SELECT value FROM json_each(?)) AND original.blurs <> copy.blurs`,
+    `SELECT DISTINCT copy.guide_id ${FORMER_COPIES} AND origin.picture IN (SELECT value FROM json_each(?))`,
   );
   const ids = guides.pluck().all(JSON.stringify(setIds)) as string[];
   return ids.filter((guideId) => hideAsInSets(db, guideId)).length;
@@ -192,16 +205,65 @@ export function hideInCopies(db: Db, setIds: readonly string[]): number {
 
 /** Linked copies in a guide follow their sets some time later, which is too late for what these hide. */
 export function hideAsInSets(db: Db, guideId: string): boolean {
-  const before = hiddenIn(db, guideId);
-  const hidden = before.flatMap(({ stepId, picture: setId, copyOf }) =>
-    onStep(db, copyOf ?? '')
-      .filter((on) => on.guideId === setId)
-      .map((on) => ({ ...on, stepId })),
-  );
-  if (hidden.length === 0) return false;
-  // The guide's own steps may show the same pictures.
-  const showsLess = following(db, guideId, () => hideAlso(db, guideId, [...hidden, ...before], false));
-  // Another computer may bring back a step that is gone here.
-  if (!showsLess && hidesMore(hiddenIn(db, guideId), before)) noteUnsent(db, guideId);
-  return showsLess;
+  const steps = new StepTable(db);
+  return transaction(db, () => {
+    const before = hiddenIn(db, guideId);
+    const copies = before.filter(({ copyOf }) => copyOf);
+    const sets = new Map(copies.map(({ picture: setId }) => [setId, hiddenIn(db, setId)]));
+    const hidden = copies.flatMap(({ stepId, picture: setId, copyOf }) => {
+      const inSet = sets.get(setId)!;
+      const known = new Set(inSet.flatMap((on) => (on.stepId === copyOf ? on.picture : [])));
+      // Another step of the set may have taken over the id of the copy.
+      return inSet
+        .filter((on) => on.stepId === copyOf || !known.has(on.picture))
+        .map((on) => ({ ...on, stepId }));
+    });
+    if (hidden.length === 0) return false;
+    const isChanged = following(db, guideId, () => {
+      const { showsMore, hiddenAgain } = uncoverAsInSets(steps, guideId);
+      if (showsMore) steps.touchGuides([guideId]);
+      // The guide's own steps may show the same pictures.
+      return hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false, hiddenAgain) || showsMore;
+    });
+    // Another computer may bring back a step that is gone here.
+    if (!isChanged && hidesMore(hiddenIn(db, guideId), before)) noteUnsent(db, guideId);
+    return isChanged;
+  });
+}
+
+/**
+ * Takes back what former copies hide only because their set did. Answers whether the guide shows more now, and what the sets
+ * have hidden or changed since.
+ */
+function uncoverAsInSets(steps: StepTable, guideId: string) {
+  const { db } = steps;
+  const stale = db
+    .prepare(
+      `SELECT origin.step_id AS stepId, copy.picture, copy.in_set AS hid, original.blurs AS hides
+       ${FORMER_COPIES} AND copy.guide_id = ?`,
+    )
+    .all(guideId) as (Record<'stepId' | 'picture' | 'hides', string> & { hid: string | null })[];
+  const follow = db.prepare('UPDATE hidden SET in_set = ? WHERE step_id = ? AND picture = ?');
+  const hiddenAgain = new Set<string>();
+  let showsMore = false;
+  for (const { stepId, picture, hid, hides } of stale) {
+    const [before, now] = [hid, hides].map((text) => listOrEmpty(parseJson(text)).filter(isBlur)) as [
+      BlurMark[],
+      BlurMark[],
+    ];
+    const isKept = (mark: Annotation) => !isBlur(mark) || !isSameIn(before, mark) || isSameIn(now, mark);
+    const on = hiddenOn(db, stepId, picture)!;
+    const blurs = on.blurs.filter(isKept);
+    if (blurs.length < on.blurs.length) {
+      keepOn(db, { ...on, blurs });
+      const step = steps.get(stepId);
+      if (step?.imagePath === picture) {
+        steps.write(stepId, { annotations: step.annotations.filter(isKept) });
+        showsMore ||= step.deletedAt === null;
+      }
+    }
+    for (const blur of hid === null ? [] : now) if (!isSameIn(before, blur)) hiddenAgain.add(blur.id);
+    follow.run(hides, stepId, picture);
+  }
+  return { showsMore, hiddenAgain };
 }

@@ -6,7 +6,7 @@ import type { StepCopies } from '@shared/stepLinks';
 import { selectionRoots, subtree, type TreeItem } from '@shared/steptree';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { transaction } from './database';
-import { keepOthersHidden, renameHidden } from './hidden';
+import { forgetCopyOf, keepOthersHidden, renameHidden } from './hidden';
 import { guideSettings } from './rows';
 import type { StepMove, StepRepo } from './steps';
 
@@ -105,11 +105,13 @@ function renewLinks(steps: StepRepo, copies: ReadonlyMap<string, string>, from: 
   for (const id of copies.values()) {
     const { settings, updatedAt } = steps.require(id);
     const link = settings.sharedFrom;
+    if (reusable) forgetCopyOf(steps.db, id);
     if (!link) continue;
     const insertId = renewed.get(link.insertId) ?? randomUUID();
     renewed.set(link.insertId, insertId);
     const sharedFrom = reusable || parted.has(link.insertId) ? null : { ...link, insertId };
     steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
+    if (!sharedFrom && from !== to) forgetCopyOf(steps.db, id);
   }
 }
 

@@ -5,7 +5,7 @@ import { selectionRoots, subtree } from '@shared/steptree';
 import { retargetLinks } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
-import { hideInCopies } from '../db/hideAlso';
+import { followHidden } from '../db/hideAlso';
 import { edition, setStamps } from '../db/setStamps';
 import type { StepRepo } from '../db/steps';
 import { isOf } from './compareCopy';
@@ -119,7 +119,7 @@ export class SharedSteps {
         console.error('[library] Reusable steps could not be updated', error);
       }
     }
-    if (sets !== this.#synced.sets) refreshed += hideInCopies(this.db, [...stamps.keys()]);
+    if (sets !== this.#synced.sets) refreshed += followHidden(this.db, [...stamps.keys()]);
     this.#synced = failed ? { sets: '', at: '' } : { sets, at: now };
     return refreshed;
   }

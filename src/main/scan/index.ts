@@ -175,10 +175,7 @@ export class ScanService {
       const known = [...marksOn(other, late), ...marksOn(picture, added)];
       noteKnown(steps.db, { ...place, stepId }, known);
     }
-    hideInCopies(
-      steps.db,
-      lacking.map((on) => on.guideId),
-    );
+    for (const guideId of new Set(lacking.map((on) => on.guideId))) hideInCopies(steps.db, guideId);
     changed();
   }
 

@@ -127,6 +127,35 @@ it('keeps in a guide what its set hides when another computer edited the guide m
   expect(shown()).toEqual(Array(5).fill(0));
 });
 
+it('leaves no blur behind where somebody moved it in a set, also in steps that lost their link', async () => {
+  const c = await withoutSet();
+  const other = a.guides.create({ title: 'Guide' }).id;
+  a.shared.insert(set, other, null);
+  await a.sync.keep([other]);
+  await b.downloadAll();
+  await c.downloadAll();
+  c.guides.delete([set]);
+  c.steps.update(pictured(c, other).id, { description: '<p>Here</p>' });
+  await rest(undefined, [c, a, b]);
+  // What is typed elsewhere meanwhile is no conflict.
+  mark(a, [BLUR]);
+  for (const id of [guide, other]) b.steps.update(b.steps.list(id).at(-1)!.id, { description: '<p>x</p>' });
+  for (const { sync, shared } of [a, b, a, b]) {
+    shared.sync();
+    expect(await sync.run()).toMatchObject({ conflicts: 0 });
+  }
+  for (const [computer, blurs] of [
+    [a, [{ ...BLUR, x: 10 }]],
+    [b, [{ ...BLUR, x: 20 }]],
+    [a, []],
+  ] as const) {
+    mark(computer, [...blurs]);
+    await rest(undefined, [a, b, c]);
+    for (const each of [a, b, c])
+      for (const id of [guide, other]) expect(pictured(each, id).annotations).toEqual(blurs);
+  }
+});
+
 it.each(['mine', 'cloud', 'both'] as const)(
   'hides in all linked copies what their set hides after a conflict of the set (%s)',
   async (choice) => {
@@ -198,6 +227,7 @@ it.each(['mine', 'cloud', 'both'] as const)(
     }
     const { id } = c.steps.list(guide).find(({ title }) => title === 'Pictured')!;
     c.steps.setImageEdits(id, { crop: null, annotations: [BLUR] });
+    c.rename(guide, 'Typed');
     await c.sync.run();
     a.guides.setTags([guide], { add: ['Office'] });
     expect(await a.sync.run()).toMatchObject({ conflicts: 1 });

@@ -245,7 +245,9 @@ export class Puller {
     const common = await this.lastInStep(link);
     if (!common) return false;
     if (showTheSame(common, newer)) return true;
-    const linked = new Set(newer.steps.flatMap(({ id, settings }) => (settings.sharedFrom ? id : [])));
+    const isCopy = ({ settings, hidden = [] }: PackageStep) =>
+      settings.sharedFrom !== null || hidden.some(({ copyOf }) => copyOf);
+    const linked = new Set(newer.steps.filter(isCopy).map(({ id }) => id));
     const follows = ({ id }: PackageStep) => link.isReusable || linked.has(id);
     const plain = ({ steps, ...pkg }: GuidePackage) => ({
       ...pkg,

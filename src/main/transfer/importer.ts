@@ -272,7 +272,7 @@ export class Importer {
         if (p.pkg.guide.settings.reusable) {
           // Copies that followed what was sent are out of date.
           if (differs) new StepTable(this.db).touchGuides([guideId]);
-          hideInCopies(this.db, [guideId]);
+          hideInCopies(this.db, guideId);
         }
         if (into === null && isOwn) p.relink?.(this.db);
         arrived?.(guideId, differs);

@@ -122,14 +122,19 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
  * before it was turned.
  */
 export function hiddenInSet(db: Db, { id, imagePath }: Pick<PackageStep, 'id' | 'imagePath'>) {
-  const inSet = onStep(db, id)
-    .filter(({ copyOf }) => copyOf)
-    .flatMap(({ picture: setId, copyOf }) =>
-      hiddenIn(db, setId).filter(({ stepId, picture }) => stepId === copyOf || picture === imagePath),
-    )
-    .flatMap(({ blurs }) => blurs);
+  const copies = onStep(db, id).filter(({ copyOf }) => copyOf);
+  const inSet = copies.flatMap(({ picture: setId, copyOf }) => {
+    const all = hiddenIn(db, setId);
+    const same = all.filter(({ picture }) => picture === imagePath);
+    return same.length > 0 ? same : all.filter(({ stepId }) => stepId === copyOf);
+  });
   return (blur: BlurMark) =>
-    inSet.some((other) => isAsStrong(other, blur) && (other.id === blur.id || isUnder(blur, [other])));
+    inSet.some(({ picture, blurs }) =>
+      blurs.some(
+        (other) =>
+          isAsStrong(other, blur) && (picture === imagePath ? isUnder(blur, [other]) : other.id === blur.id),
+      ),
+    );
 }
 
 /**

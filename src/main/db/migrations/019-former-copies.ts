@@ -5,6 +5,7 @@ export const formerCopies: Migration = {
   name: 'which steps are or were linked copies',
   up: `
     ALTER TABLE hidden ADD COLUMN copy_of TEXT;
+    ALTER TABLE hidden ADD COLUMN in_set TEXT;
     INSERT INTO hidden (step_id, picture, guide_id, copy_of)
       SELECT id, settings ->> '$.sharedFrom.guideId', guide_id, settings ->> '$.sharedFrom.original.id' FROM steps
       WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.guideId', NULL) IS NOT NULL

@@ -10,6 +10,9 @@ import { picture } from '../service/testService';
 
 const PICTURES = [1, 2].map((name) => `00000000-0000-4000-8000-00000000000${name}.png`);
 
+/** Blurs that were moved in the set have places from here on. What somebody uncovers there may be hidden again. */
+const MOVED = 100;
+
 test.each(seeds(4))(
   'what a set hides is hidden in all steps that came from it, whatever a computer without the set did (seed %i)',
   { timeout: 60_000 },
@@ -57,7 +60,9 @@ test.each(seeds(4))(
       // Of a step that was deleted, another one may have taken over the id.
       const live = new Set(c.steps.list(guide).map(({ id }) => id));
       const coveredAgain = [a, b, c].flatMap(({ steps }) =>
-        [...uncovered].filter(([x, id]) => !isOpen && live.has(id) && isHidden(steps.require(id), x)),
+        [...uncovered].filter(
+          ([x, id]) => x < MOVED && !isOpen && live.has(id) && isHidden(steps.require(id), x),
+        ),
       );
       expect([bare, coveredAgain], `seed ${seed}: ${log.join(' | ')}`).toEqual([[], []]);
     }
@@ -73,8 +78,15 @@ test.each(seeds(4))(
         height: 5,
         reason: 'manual',
       };
-      computer.steps.setImageEdits(id, { crop: null, annotations: [...annotations, blur] });
-      hidden.get(imagePath!)!.add(count);
+      const moved = pick([...annotations.filter(isBlur), null, null]);
+      const marks = annotations.map((mark) => (mark === moved ? { ...moved, x: count + MOVED } : mark));
+      computer.steps.setImageEdits(id, { crop: null, annotations: [...marks, blur] });
+      const places = hidden.get(imagePath!)!;
+      places.add(count);
+      if (moved) {
+        places.delete(moved.x);
+        places.add(count + MOVED);
+      }
     }
 
     function work({ steps, library, guides }: TestComputer, count: number): void {
