@@ -264,10 +264,11 @@ test('the tags of a PDF tell the layers that are switched off, and list items wh
   const path = writePdf('layers.pdf', [
     '<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[8 0 R 9 0 R]/D<</OFF[9 0 R]>>>>>>',
     '<</Type/Pages/Count 1/Kids[3 0 R]>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 6 0 R/B 7 0 R>>/Properties<</On 8 0 R/Off 9 0 R>>>>>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 6 0 R/B 7 0 R/C 10 0 R>>/Properties<</On 8 0 R/Off 9 0 R>>>>>>',
     stream(
       `/OC/On BDC ${text('1. Open the safe', 750)} EMC ${paint('A', 600)}
-      /OC/Off BDC /P BMC ${text('with 4711', 735)} EMC ${paint('B', 450)} EMC
+      /OC/Off BDC /P BMC ${text('with 4711', 735)} ${text('Above the page', 900)} EMC ${paint('B', 450)} EMC
+      ${text('twice.', 735)} /C Do
       ${label(`/Span BMC ${text('2.', 300)} EMC`)} ${text('Close it', 300, 65)}
       ${label('')} ${text('The door', 285, 80)} ${label('')} ${text('The window', 270, 80)}`,
     ),
@@ -276,12 +277,16 @@ test('the tags of a PDF tell the layers that are switched off, and list items wh
     image(''),
     '<</Type/OCG/Name(Text)>>',
     '<</Type/OCG/Name(Answers)>>',
+    stream(
+      text('It is 4712', 705),
+      '/Type/XObject/Subtype/Form/BBox[0 0 600 800]/OC 9 0 R/Resources<</Font<</F 5 0 R>>>>',
+    ),
   ]);
   await drop(path);
   await dialog().getByText('Found 2 steps, 1 screenshot').waitFor();
   const { steps } = await createGuide();
   expect(steps).toMatchObject([
-    { title: 'Open the safe', description: '' },
+    { title: 'Open the safe twice', description: '' },
     { title: 'Close it', description: '<ul><li><p>The door</p></li><li><p>The window</p></li></ul>' },
   ]);
 });

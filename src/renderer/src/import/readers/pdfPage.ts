@@ -3,7 +3,7 @@ import type { PagePicture } from '@shared/docimport/pdf/pictures';
 import type { Rect } from '@shared/geometry';
 import { covers, growRect, intersect, unionRects } from '@shared/rects';
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
-import { beginsTag, type Layers, type Operators, readTags, type Tag } from './pdfTags';
+import { beginsTag, countLetters, type Layers, type Operators, readTags, type Tags } from './pdfTags';
 import { pixelsOf } from './pictures';
 
 const BOLD = /bold|black|heavy/i;
@@ -18,26 +18,22 @@ function fontsLoaded(page: PDFPageProxy, { fnArray, argsArray }: Operators): Pro
 const fontName = ({ commonObjs }: PDFPageProxy, id: string): string =>
   (commonObjs.has(id) && commonObjs.get(id)?.name) || id;
 
-async function textRuns(page: PDFPageProxy, tags: Tag[]): Promise<TextRun[]> {
+async function textRuns(page: PDFPageProxy, tags: Tags): Promise<TextRun[]> {
   const viewport = page.getViewport({ scale: 1 });
   const { items, styles } = await page.getTextContent({ includeMarkedContent: true });
-  const open: (Tag | undefined)[] = [];
-  let begun = 0;
-  let labelled = false;
+  let marks = 0;
+  let letters = 0;
   return items.flatMap((item) => {
     if (!('str' in item)) {
-      if (item.type === 'endMarkedContent') open.pop();
-      else {
-        open.push(tags[begun++]);
-        labelled ||= open.at(-1)?.name === 'Lbl';
-      }
+      // Letters outside the page were not among the items.
+      letters = tags.marks[marks++]?.letters ?? letters;
       return [];
     }
     const { str: text, width, fontName: font } = item;
-    if (!text || open.at(-1)?.isHidden) return [];
-    // Browsers draw the dots of a list, and tag them as labels without text.
-    const bullet = labelled && !!text.trim() && !open.some((tag) => tag?.name === 'Lbl');
-    if (text.trim()) labelled = false;
+    const start = letters;
+    letters += countLetters(text);
+    if (!text || tags.hiddenLetters[start]) return [];
+    const bullet = letters > start && tags.bullets.has(start);
     const [, , c, d, e, f] = item.transform;
     const size = Math.hypot(c, d) || item.height;
     const [x, baseline] = viewport.convertToViewportPoint(e, f);
@@ -81,7 +77,7 @@ function placeOf([left, bottom, right, top]: Iterable<number>, matrix: DOMMatrix
 function paintedPictures(
   page: PDFPageProxy,
   { fnArray, argsArray }: Operators,
-  isHidden: boolean[],
+  { isHidden }: Tags,
 ): Promise<PagePicture[]> {
   const pictures: Promise<PagePicture>[] = [];
   const { transform, width, height } = page.getViewport({ scale: 1 });
@@ -132,9 +128,6 @@ export async function readPage(
 ): Promise<{ runs: TextRun[]; pictures: PagePicture[] }> {
   const operators = await page.getOperatorList();
   await fontsLoaded(page, operators);
-  const { tags, isHidden } = readTags(operators, layers);
-  return {
-    runs: await textRuns(page, tags),
-    pictures: await paintedPictures(page, operators, isHidden),
-  };
+  const tags = readTags(operators, layers);
+  return { runs: await textRuns(page, tags), pictures: await paintedPictures(page, operators, tags) };
 }
