@@ -141,6 +141,15 @@ test('of a word with its pronunciation only the word is read', async () => {
   expect(blocks).toMatchObject([{ text: '東京を選ぶ', html: '<p>東京を選ぶ</p>' }]);
 });
 
+test('an emoji is read from its version for older programs', async () => {
+  const emoji =
+    '<mc:Choice><w16se:symEx w16se:char="2705"/></mc:Choice><mc:Fallback><w:t>✅</w:t></mc:Fallback>';
+  const { blocks } = await read(
+    p(`${run('Wait for ')}<w:r><mc:AlternateContent>${emoji}</mc:AlternateContent></w:r>`),
+  );
+  expect(blocks).toMatchObject([{ text: 'Wait for ✅' }]);
+});
+
 test('a drawing in versions for new and old programs gives its picture once', async () => {
   const old = '<v:imagedata r:id="same"/>';
   const versions = (choice: string) =>

@@ -40,10 +40,18 @@ function textIn(node: XmlElement): string {
   return MARKS.get(node.name) ?? '';
 }
 
+/** Characters that only newer programs know, such as emoji, stand there once more for the others. */
+function contentOf(node: XmlElement): XmlElement[] {
+  return node.children.filter(isElement).flatMap((content) => {
+    if (content.name !== 'mc:AlternateContent') return content;
+    return childrenNamed(content, 'mc:Fallback').flatMap(contentOf);
+  });
+}
+
 export function readRun(run: XmlElement): { text: string; html: string } {
   let text = '';
   let html = '';
-  for (const node of run.children.filter(isElement)) {
+  for (const node of contentOf(run)) {
     const piece = textIn(node);
     text += piece;
     html += MARKS.get(node.name) === '\n' ? '<br>' : escapeHtml(piece);
