@@ -104,6 +104,14 @@ test('text keeps its formatting and reads as if all tracked changes were accepte
   ]);
 });
 
+test('text is read in whatever it is wrapped', async () => {
+  const wrapped = (content: string, ...tags: string[]) =>
+    tags.map((tag) => `<w:${tag}>${content}</w:${tag}>`).join('');
+  const text = wrapped(run('x'), 'bdo', 'dir', 'customXml', 'smartTag', 'hyperlink', 'fldSimple');
+  const { blocks } = await read(wrapped(p(text), 'customXml', 'sdtContent'));
+  expect(blocks).toMatchObject([{ text: 'xxxxxx' }, { text: 'xxxxxx' }]);
+});
+
 test('where the first column of a table counts its screenshots, each row is a step', async () => {
   const table = (...rows: string[][]) => {
     const cells = rows.map((row) => row.map((cell) => `<w:tc>${cell}</w:tc>`).join(''));

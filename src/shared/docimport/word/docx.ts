@@ -8,10 +8,14 @@ import { isHidden, readRun } from './run';
 import { type TableRow, tableBlocks } from './tableBlocks';
 import { notWord, unpackDocx } from './unpack';
 
-const AROUND_BLOCKS = new Set(['w:sdt', 'w:sdtContent', 'w:body']);
+const AROUND_BLOCKS = new Set(['w:sdt', 'w:sdtContent', 'w:customXml', 'w:body']);
 const AROUND_RUNS = new Set([
   'w:hyperlink',
   'w:smartTag',
+  'w:customXml',
+  // Text with a direction of its own.
+  'w:bdo',
+  'w:dir',
   'w:ins',
   'w:moveTo',
   'w:sdtContent',
