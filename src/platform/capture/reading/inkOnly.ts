@@ -7,6 +7,12 @@ type Size = Pick<GreyPicture, 'width' | 'height'>;
 const TILE = 24;
 /** Less contrast is that of shadows and noise. */
 const FAINTEST = 24;
+/** The share of pixels that are paper even between dense letters. Where they differ, the picture is grainy. */
+const SURE_PAPER = 0.2;
+/** How many times as much the specks of the grain differ at most. */
+const SPECKS = 30;
+/** More contrast is that of letters, whatever the background. */
+const STRONGEST_GRAIN = 64;
 /** How many times further away the background of large letters is looked for. */
 const FURTHER = [4, 8];
 
@@ -27,12 +33,15 @@ export async function inkOnly(
     ...FURTHER.map((step) => paperOf(picture, surroundings, step * density)),
   ]);
   const ink = Buffer.allocUnsafe(width * height);
-  for (let y = 0; y < height; y += TILE) {
-    for (let x = 0; x < width; x += TILE) {
-      const tile = { x, y, width: Math.min(TILE, width - x), height: Math.min(TILE, height - y) };
-      writeInk(ink, picture, near!, tile);
-    }
-  }
+  const tiles = tilesOf(picture);
+  const grains = tiles.map((row) => row.map((tile) => grainOf(picture, near!, tile)));
+  tiles.forEach((row, y) => {
+    row.forEach((tile, x) => {
+      const rows = grains.slice(Math.max(0, y - 1), y + 2);
+      const grain = Math.min(...rows.flatMap((around) => around.slice(Math.max(0, x - 1), x + 2)));
+      writeInk(ink, picture, near!, tile, Math.min(STRONGEST_GRAIN, SPECKS * grain));
+    });
+  });
   // The thick strokes of large letters fill their surroundings, and pass for background themselves.
   for (const paper of further) {
     for (const letter of lostLetters(picture, paper, ink)) writeInk(ink, picture, paper, letter);
@@ -67,12 +76,35 @@ async function resized(grey: Buffer, from: Size, to: Size): Promise<Buffer> {
   );
 }
 
-/** What stands out most in the area gets black. */
+function tilesOf({ width, height }: Size): PhysicalRect[][] {
+  const along = (length: number) =>
+    Array.from({ length: Math.ceil(length / TILE) }, (_, index) => index * TILE).map(
+      (start) => [start, Math.min(TILE, length - start)] as const,
+    );
+  const columns = along(width);
+  return along(height).map(([y, height]) => columns.map(([x, width]) => ({ x, y, width, height })));
+}
+
+/** By how much the pixels that are surely paper differ from it. */
+function grainOf({ grey, width }: GreyPicture, paper: Buffer, tile: PhysicalRect): number {
+  const counts = new Uint16Array(256);
+  const first = tile.y * width + tile.x;
+  for (let row = first; row < first + tile.height * width; row += width) {
+    for (let at = row; at < row + tile.width; at++) counts[Math.abs(grey[at]! - paper[at]!)]!++;
+  }
+  const sure = SURE_PAPER * tile.width * tile.height;
+  let grain = 0;
+  for (let count = counts[0]!; count < sure; count += counts[grain]!) grain++;
+  return grain;
+}
+
+/** What stands out most in the area gets black. Where that is less than `grain`, the area is blank. */
 function writeInk(
   ink: Buffer,
   { grey, width }: GreyPicture,
   paper: Buffer,
   { x, y, width: length, height }: PhysicalRect,
+  grain = 0,
 ): void {
   const first = y * width + x;
   const end = first + height * width;
@@ -81,7 +113,8 @@ function writeInk(
   for (let row = first; row < end; row += width) {
     for (let at = row; at < row + length; at++) strongest = Math.max(strongest, contrast(at));
   }
+  const black = strongest < grain ? Infinity : strongest;
   for (let row = first; row < end; row += width) {
-    for (let at = row; at < row + length; at++) ink[at] = 255 - (255 * contrast(at)) / strongest;
+    for (let at = row; at < row + length; at++) ink[at] = 255 - (255 * contrast(at)) / black;
   }
 }

@@ -34,13 +34,19 @@ test('on a dense screen large letters are no grid lines', async () => {
   expect([104, 304].map((x) => pixels[130 * 2560 + x])).toEqual([0, 255]);
 });
 
-test('the grain of a photo is no ink', async () => {
+test('in a grainy photo thin strokes are ink and the grain is not', async () => {
   const photo = join(folder, 'grain.png');
+  const size = { width: 2560, height: 1800, channels: 3 } as const;
   const noise = { type: 'gaussian', mean: 200, sigma: 8 } as const;
-  await sharp({ create: { width: 2560, height: 1800, channels: 3, noise } as never })
+  const stroke = { create: { width: 1, height: 12, channels: 3, background: '#444' } } as const;
+  const strokes = Array.from({ length: 100 }, (_, at) => 200 + at * 8);
+  await sharp({ create: { ...size, noise } as never })
+    .composite(strokes.map((left) => ({ input: stroke, left, top: 300 })))
     .png()
     .toFile(photo);
   const { ink } = await readablePicture(photo);
+  const isInk = (x: number, y: number) => ink[y * size.width + x]! < 128;
+  expect(strokes.filter((x) => isInk(x, 306))).toEqual(strokes);
   const dark = ink.reduce((count, grey) => count + Number(grey < 128), 0);
-  expect(dark / ink.length).toBeLessThan(0.02);
+  expect(dark / ink.length).toBeLessThan(0.001);
 });

@@ -13,10 +13,6 @@ const LONGEST_STROKE = 45;
 const LONGEST_STROKE_DENSE = 90;
 const INK = 225;
 
-/** In pixels. */
-const FLAT = 24;
-const FEWEST_FLAT = 0.03;
-
 /** At least twice the strokes of large print, and lower than a title bar. */
 const SURROUNDINGS = 13;
 
@@ -51,36 +47,10 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
     image.clone().toColourspace('srgb').raw().toBuffer(),
     image.clone().greyscale().raw().toBuffer({ resolveWithObject: true }),
   ]);
-  const { width, height } = info;
-  const isGrainy = width * height > MOST_ENLARGED && !hasFlatSpots(grey, width);
-  const clear = isGrainy ? await withoutGrain(grey, width, height) : grey;
-  const picture = await pictureOf(clear, width, height);
+  const picture = await pictureOf(grey, info.width, info.height);
   eraseWaves(picture.ink, { ...picture, rgb });
   return picture;
 }
-
-/** Even a screenshot full of photos has some plain background around its texts; the grain of a camera is everywhere. */
-function hasFlatSpots(grey: Buffer, width: number): boolean {
-  let flat = 0;
-  let spots = 0;
-  for (let row = 0; row < grey.length; row += FLAT * width) {
-    for (let x = row; x + FLAT <= row + width; x += FLAT) {
-      spots++;
-      let same = 1;
-      while (same < FLAT && grey[x + same] === grey[x]) same++;
-      if (same === FLAT) flat++;
-    }
-  }
-  return flat > FEWEST_FLAT * spots;
-}
-
-/** Text recognition takes each speck for a letter, and minutes for them all. */
-const withoutGrain = (grey: Buffer, width: number, height: number): Promise<Buffer> =>
-  sharp(grey, { raw: { width, height, channels: 1 } })
-    .median(3)
-    .toColourspace('b-w')
-    .raw()
-    .toBuffer();
 
 export async function pictureOf(grey: Buffer, width: number, height: number): Promise<ReadablePicture> {
   const dense = width * height > MOST_ENLARGED;
