@@ -9,6 +9,9 @@ const TILE = 24;
 const FAINTEST = 24;
 /** The share of pixels that are paper even between dense letters. Where they differ, the picture is grainy. */
 const SURE_PAPER = 0.2;
+/** A camera's grain is weak, and nearly everywhere; what a screen shows around its texts is not. */
+const MOST_GRAIN = 3;
+const GRAINY = 0.65;
 /** How many times as much the specks of the grain differ at most. */
 const SPECKS = 30;
 /** More contrast is that of letters, whatever the background. */
@@ -35,11 +38,13 @@ export async function inkOnly(
   const ink = Buffer.allocUnsafe(width * height);
   const tiles = tilesOf(picture);
   const grains = tiles.map((row) => row.map((tile) => grainOf(picture, near!, tile)));
+  const all = grains.flat();
+  const isGrainy = all.filter((grain) => grain > 0 && grain <= MOST_GRAIN).length > GRAINY * all.length;
   tiles.forEach((row, y) => {
     row.forEach((tile, x) => {
       const rows = grains.slice(Math.max(0, y - 1), y + 2);
       const grain = Math.min(...rows.flatMap((around) => around.slice(Math.max(0, x - 1), x + 2)));
-      writeInk(ink, picture, near!, tile, Math.min(STRONGEST_GRAIN, SPECKS * grain));
+      writeInk(ink, picture, near!, tile, isGrainy ? Math.min(STRONGEST_GRAIN, SPECKS * grain) : 0);
     });
   });
   // The thick strokes of large letters fill their surroundings, and pass for background themselves.
