@@ -11,7 +11,7 @@ import { foldText } from '@shared/search';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { forgetCopyOf, keepOthersHidden } from './hidden';
+import { keepOthersHidden } from './hidden';
 import { type Row, stepSettings, toGuide } from './rows';
 
 const SORT_COLUMNS = new Map([
@@ -231,7 +231,6 @@ export class GuideRepo {
       if (!copy) continue;
       const settings = { ...stepSettings(copy.settings), textBlocks, sharedFrom: null };
       write.run(title, description, JSON.stringify(settings), copy.id);
-      forgetCopyOf(this.db, copies.get(id)!);
     }
   }
 

@@ -258,7 +258,6 @@ export function withHidden(
   before = NOTHING,
 ): Partial<StepFields> {
   const { imagePath: picture = before.imagePath, crop = before.crop, settings } = fields;
-  if (settings?.sharedFrom) noteCopyOf(db, { id, guideId }, settings.sharedFrom);
   const isNew = picture !== before.imagePath;
   const known = picture === null ? null : hiddenOn(db, id, picture);
   // When only the picture changes, the marks stay but for the blurs, which belong to the earlier one.
@@ -270,6 +269,7 @@ export function withHidden(
     annotations = [...given, ...hidden.blurs.filter((blur) => !given.includes(blur))];
     keepOn(db, { ...hidden, cropped: crop !== null });
   }
+  if (settings?.sharedFrom) noteCopyOf(db, { id, guideId }, settings.sharedFrom);
   const changed = isNew || annotations.length > given.length ? { ...fields, annotations } : fields;
   const blurs = annotations.filter(isBlur);
 
@@ -362,7 +362,16 @@ export function noteCopyOf(
     `INSERT INTO hidden (step_id, picture, guide_id, copy_of) VALUES (?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET copy_of = excluded.copy_of`,
   ).run(id, link.guideId, guideId, link.original?.id ?? null);
-  db.prepare('UPDATE hidden SET in_set = NULL WHERE step_id = ? AND in_set IS NOT NULL').run(id);
+  noteInSet(db, id);
+}
+
+/** Keeps what the set of a linked copy hides by now. Once the link is lost, this tells what the step hides only because of that. */
+function noteInSet(db: Db, stepId: string): void {
+  db.prepare(
+    `UPDATE hidden SET in_set = original.blurs FROM hidden AS origin, hidden AS original
+     WHERE hidden.step_id = ? AND origin.step_id = hidden.step_id
+       AND original.step_id = origin.copy_of AND original.picture = hidden.picture`,
+  ).run(stepId);
 }
 
 /** Whether the step is or was a linked copy, as far as this computer was told. */
@@ -435,4 +444,5 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
     );
   }
   db.prepare('DELETE FROM hidden WHERE step_id = ?').run(copyId);
+  noteInSet(db, stepId);
 }

@@ -231,6 +231,24 @@ export function hideAsInSets(db: Db, guideId: string): boolean {
   });
 }
 
+/** Where their set is missing, copies in guides that are not synced learn from one that arrives what it hides. */
+export function hideInOtherCopies(db: Db, guideId: string): void {
+  const others = db.prepare(
+    `SELECT DISTINCT other.guide_id FROM hidden AS copy JOIN hidden AS other USING (picture, copy_of)
+     WHERE copy.guide_id = ? AND copy_of <> '' AND picture NOT IN (SELECT id FROM guides)
+       AND other.guide_id NOT IN (SELECT guide_id FROM guide_sync WHERE guide_id IS NOT NULL)`,
+  );
+  const arrived = hiddenIn(db, guideId);
+  for (const other of others.pluck().all(guideId) as string[]) {
+    const here = hiddenIn(db, other);
+    const hidden = here.flatMap(({ stepId, copyOf }) => {
+      const same = new Set(arrived.flatMap((on) => (copyOf && on.copyOf === copyOf ? on.stepId : [])));
+      return arrived.filter((on) => same.has(on.stepId)).map((on) => ({ ...on, stepId }));
+    });
+    hideAlso(db, other, [...hidden, ...here], false);
+  }
+}
+
 /**
  * Takes back what former copies hide only because their set did. Answers whether the guide shows more now, and what the sets
  * have hidden or changed since.

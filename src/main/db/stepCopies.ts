@@ -111,7 +111,6 @@ function renewLinks(steps: StepRepo, copies: ReadonlyMap<string, string>, from: 
     renewed.set(link.insertId, insertId);
     const sharedFrom = reusable || parted.has(link.insertId) ? null : { ...link, insertId };
     steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
-    if (!sharedFrom && from !== to) forgetCopyOf(steps.db, id);
   }
 }
 

@@ -1,11 +1,13 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { BlurMark } from '@shared/annotations';
 import type { Step } from '@shared/records';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
 import { testFolder } from '../db/testLibrary';
 import { TestGuide, testGuide } from '../db/testSteps';
 import { GuideFiles } from './files';
+import { importStepsWithFiles } from './importSteps';
 import { SharedSteps } from './sharedSteps';
 
 let guide: TestGuide;
@@ -380,4 +382,44 @@ test('what a linked step uncovers stays so until its set uncovers it too and hid
   guide.steps.applySnapshot(set, hidden);
   shared.sync();
   expect(linked(guide.id)[0]!.annotations).toEqual([blur]);
+});
+
+test('translations and single copied steps hide what their set does, and show again what it shows', () => {
+  const set = shared.create(guide.id, guide.ids('BC'), 'Set').id;
+  const original = guide.steps.list(set)[0]!.id;
+  picture(set, original);
+  const blur = (x: number, id = 'name'): BlurMark => ({
+    kind: 'blur',
+    id,
+    x,
+    y: 1,
+    width: 5,
+    height: 9,
+    reason: 'manual',
+  });
+  const mark = (annotations: BlurMark[]) => {
+    guide.steps.setImageEdits(original, { annotations, crop: null });
+    shared.sync();
+  };
+  mark([blur(1)]);
+  const translated = guide.steps
+    .list(guide.id)
+    .map(({ id, title }) => ({ id, title, description: '', textBlocks: [] }));
+  const texts = { title: 'Translated', description: '', steps: translated };
+  const others = [guides.duplicate(guide.id, texts).id, guides.create({ title: 'Other' }).id];
+  importStepsWithFiles(guide.steps, files, guide.ids('B').slice(0, 1), others[1]!, null);
+  // Without its substep.
+  guide.steps.trash(guide.ids('C').slice(0, 1));
+  guide.steps.duplicate(guide.ids('B').slice(0, 1));
+  const shown = () =>
+    [guide.id, ...others].flatMap((id) =>
+      guide.steps.list(id).flatMap((step) => (step.title === 'B' ? [step.annotations] : [])),
+    );
+  for (const marks of [[blur(10)], [blur(20)], [blur(30), blur(40, 'other')], [blur(1)], []]) {
+    mark(marks);
+    expect(shown()).toEqual(Array(4).fill(marks));
+  }
+  shared.unlink(guide.id, insertionIn(guide.id));
+  mark([blur(1)]);
+  expect(shown()).toEqual([[], [blur(1)], [blur(1)], [blur(1)]]);
 });

@@ -592,6 +592,15 @@ it.each<[string, (c: TestComputer) => unknown]>([
   },
 );
 
+it('a copy of a guide hides what the set does on a computer that lacks that', async () => {
+  const c = await withoutSet();
+  await rest(undefined, [a, b, c]);
+  const copy = c.guides.duplicate(guide).id;
+  mark(a, [BLUR]);
+  await rest(undefined, [a, b, c]);
+  expect([guide, copy].map((id) => blursIn(c, id))).toEqual([1, 1]);
+});
+
 /** What a computer without the set does with a linked step, in two parts: before the set hides something, and after. */
 it.each<[string, (c: TestComputer, id: string) => (() => unknown) | undefined]>([
   [

@@ -29,6 +29,7 @@ import {
   hideAsInSets,
   hideInCopies,
   hideInGoneSteps,
+  hideInOtherCopies,
   hideInSets,
   hidesMore,
   underBothIds,
@@ -278,6 +279,7 @@ export class Importer {
         arrived?.(guideId, differs);
         // It may come from before they hid something.
         hideAsInSets(this.db, guideId);
+        hideInOtherCopies(this.db, guideId);
       });
       return pictures.lost;
     } catch (error) {
