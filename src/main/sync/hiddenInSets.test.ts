@@ -237,6 +237,23 @@ it.each(['mine', 'cloud', 'both'] as const)(
   },
 );
 
+it.each([
+  ['their set', 0],
+  ['a guide', 1],
+])('only what was uncovered in %s passes for no edit of the guide', async (where, conflicts) => {
+  mark(a, [BLUR]);
+  await rest();
+  if (where === 'their set') mark(a, []);
+  else b.steps.setImageEdits(pictured(b, guide).id, { crop: null, annotations: [] });
+  // The connection breaks before the guide is sent.
+  await a.sync.run();
+  a.steps.update(a.steps.list(guide).find(({ title }) => title === 'Own')!.id, { description: '<p>x</p>' });
+  for (const { sync } of [b, b, a])
+    expect(await sync.run()).toMatchObject({ conflicts: sync === a.sync ? conflicts : 0 });
+  if (conflicts === 0) await rest();
+  expect([blursIn(a, guide), blursIn(b, guide)]).toEqual([conflicts, 0]);
+});
+
 it.each(['mine', 'cloud', 'both'] as const)(
   'leaves in sight what a set uncovered after a conflict on a computer without it (%s)',
   async (choice) => {

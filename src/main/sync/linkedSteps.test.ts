@@ -82,3 +82,34 @@ it('a linked step stays that a computer without its set edited while another one
   await comeToRest(computers);
   expect(shown()).toEqual(['Own One New*', 'Own One New*', 'Own One New']);
 });
+
+const linkedOn = (computer: TestComputer) => idsOf(computer, guide, ['One', 'Two']);
+
+it.each<[string, number, (b: TestComputer, c: TestComputer) => unknown]>([
+  ['had linked steps follow their set', 0, () => {}],
+  [
+    'moved linked steps',
+    1,
+    (b) => b.steps.move(linkedOn(b), { kind: 'before', id: b.steps.list(guide)[0]!.id }),
+  ],
+  [
+    'removed linked steps',
+    1,
+    (b) => b.shared.remove(guide, b.steps.list(guide)[1]!.settings.sharedFrom!.insertId),
+  ],
+  ['edited linked steps without their set', 1, (_, c) => c.steps.update(linkedOn(c)[0]!, { title: 'Here' })],
+])('another computer %s while their guide was edited here: %i conflicts', async (_, conflicts, edit) => {
+  const [a, b, c] = computers;
+  a.steps.update(idsOf(a, set, ['One'])[0]!, { title: 'New' });
+  a.steps.trash(idsOf(a, set, ['Two']));
+  a.steps.create(set, { title: 'Three' });
+  // Only the set is sent before the connection breaks.
+  expect(await a.sync.run()).toMatchObject({ pushed: 1 });
+  a.steps.update(idsOf(a, guide, ['Own'])[0]!, { title: 'Typed' });
+  edit(b, c);
+  await comeToRest([c, b]);
+  expect(await a.sync.run()).toMatchObject({ conflicts });
+  if (conflicts > 0) return;
+  await comeToRest(computers);
+  expect(shown()).toEqual(['Typed New* Three*', 'Typed New* Three*', 'Typed New Three']);
+});

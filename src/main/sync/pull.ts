@@ -5,6 +5,7 @@ import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
+import { sanitizeStep } from '@shared/transfer/package/sanitizeStep';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
 import { DecryptError, decryptFile } from '../cloud/container';
@@ -20,7 +21,7 @@ import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
 import type { UncoversOn } from '../transfer/insertSteps';
-import { goneWithSets, linkedLike } from '../transfer/linksHere';
+import { goneWithSets, insertIdOf, linkedLike } from '../transfer/linksHere';
 import { withoutBlurs } from '../transfer/pairSteps';
 import { assertAbout, guidePath, revisionOf } from './answers';
 import { noteKeptBack, originsKeptBack } from './keptBack';
@@ -234,40 +235,52 @@ export class Puller {
   }
 
   /**
-   * Whether this revision shows just what the one does that the guide here was made of. Sets and linked copies may also
-   * hide more: they do so by themselves where the other does.
+   * Whether this revision shows just what the one does that the guide here was made of. Linked copies may also have followed
+   * their set, and both may hide more: they do so by themselves where the other does.
    */
   async isUnedited(link: SyncLink, newer: GuidePackage): Promise<boolean> {
     const { guideId, localUpdatedAt } = link;
+    const here = packageFromDb(this.db, guideId);
     // What a backup brought back was made of an earlier one, and may lack pictures.
-    if (!localUpdatedAt || this.importer.lacksPictures(packageFromDb(this.db, guideId), guideId))
-      return false;
+    if (!localUpdatedAt || this.importer.lacksPictures(here, guideId)) return false;
     const common = await this.lastInStep(link);
     if (!common) return false;
     if (showTheSame(common, newer)) return true;
+    const hides = hiddenInPackage(newer);
+    if ([common, here].every((pkg) => hidesMore(hiddenInPackage(pkg), hides))) return false;
+
     const isCopy = ({ settings, hidden = [] }: PackageStep) =>
       settings.sharedFrom !== null || hidden.some(({ copyOf }) => copyOf);
     const linked = new Set(newer.steps.filter(isCopy).map(({ id }) => id));
-    const follows = ({ id }: PackageStep) => link.isReusable || linked.has(id);
-    const plain = ({ steps, ...pkg }: GuidePackage) => ({
-      ...pkg,
-      steps: steps.map((step) => (follows(step) ? withoutBlurs(step) : step)),
+    // Where a set is not synced, only its copies tell other computers of its changes.
+    const synced = this.copiesOf(guideId, (setId) => this.links.get(setId) !== undefined);
+    const copies = new Set(newer.steps.map(insertIdOf).filter((id) => synced.has(id)));
+    const shown = [common, newer].map(
+      ({ steps }) => new Set(steps.flatMap(({ id, deletedAt }) => (deletedAt ? [] : id))),
+    );
+    const own = ({ guide, steps }: GuidePackage): GuidePackage => ({
+      guide,
+      steps: steps.flatMap((step) => {
+        const { id, parentId } = step;
+        if (!copies.has(insertIdOf(step)))
+          return link.isReusable || linked.has(id) ? withoutBlurs(step) : step;
+        // Somebody may have moved it in the guide.
+        return shown.every((ids) => ids.has(id)) ? sanitizeStep({ id, parentId }, 0, '') : [];
+      }),
     });
-    const isBare = hidesMore(hiddenInPackage(common), hiddenInPackage(newer));
-    return !isBare && showTheSame(plain(common), plain(newer));
+    return showTheSame(own(common), own(newer));
   }
 
   /** Whether a guide has nothing new but what its linked copies show of these sets. */
   async onlyFollowed(link: SyncLink, sets: ReadonlySet<string>): Promise<boolean> {
     if (sets.size === 0 || !hasFollowed(link)) return false;
-    const links = stepsFromDb(this.db, link.guideId).map(({ settings }) => settings.sharedFrom);
-    const copies = new Set(links.flatMap((of) => (of && sets.has(of.guideId) ? of.insertId : [])));
+    const copies = this.copiesOf(link.guideId, (setId) => sets.has(setId));
     const common = copies.size > 0 && (await this.lastInStep(link));
     if (!common) return false;
     const [here, sent] = [sanitizePackage(packageFromDb(this.db, link.guideId)), common].map(
       ({ guide, steps }): GuidePackage => ({
         guide,
-        steps: steps.filter(({ settings }) => !copies.has(settings.sharedFrom?.insertId ?? '')),
+        steps: steps.filter((step) => !copies.has(insertIdOf(step))),
       }),
     ) as [GuidePackage, GuidePackage];
     const told = originsKeptBack(sent);
@@ -276,6 +289,12 @@ export class Puller {
       !hidesMore(hiddenInPackage(here), hiddenInPackage(sent)) &&
       [...originsKeptBack(here)].every((origin) => told.has(origin))
     );
+  }
+
+  /** The linked copies in a guide that are of these sets. */
+  private copiesOf(guideId: string, isMeant: (setId: string) => boolean): ReadonlySet<string | undefined> {
+    const links = stepsFromDb(this.db, guideId).map(({ settings }) => settings.sharedFrom);
+    return new Set(links.flatMap((of) => (of && isMeant(of.guideId) ? of.insertId : [])));
   }
 
   private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {

@@ -630,7 +630,7 @@ it.each(['nobody', 'somebody'])(
     service.fault(`GET */guides/${cloudId}`, new Reply(500));
     expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
     if (who === 'somebody') b.rename(onB, 'From B');
-    const result = who === 'somebody' ? { conflicts: 1 } : { pulled: 1 };
+    const result = who === 'somebody' ? { pushed: 1 } : { pulled: 1 };
     expect(await b.sync.run()).toEqual({ ...NOTHING, ...result });
     expect(b.steps.list(onB).map(({ title }) => title)).toEqual(['Step 0', 'New']);
   },

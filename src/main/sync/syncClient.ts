@@ -316,7 +316,7 @@ export class SyncClient {
 
   /**
    * Answers what is left of a conflict. There is nothing to choose when the same was done here and on another computer, or
-   * when that edited nothing and only keeps more back.
+   * when that edited nothing and only followed its sets or keeps more back.
    */
   private async settle(link: SyncLink, revision: number): Promise<SyncState> {
     const sides = `${revision} ${link.updatedAt}`;

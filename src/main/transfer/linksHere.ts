@@ -131,7 +131,7 @@ export function linksAgain(
   );
 }
 
-const insertIdOf = ({ settings }: PackageStep) => settings.sharedFrom?.insertId;
+export const insertIdOf = ({ settings }: PackageStep) => settings.sharedFrom?.insertId;
 
 /** The links of steps that left their linked copies `here` because their sets deleted them, by the ids that they had. */
 export function goneWithSets(db: Db, here: readonly PackageStep[]): Map<string, SharedStepLink> {
