@@ -22,7 +22,7 @@ const COPIED = [
   'capture_meta',
   'ocr_text',
   'ocr_words',
-].join(', ');
+];
 
 /** Copies step rows into a guide; a step whose parent is not copied goes to the top level. Needs a transaction. */
 export function copyStepRows(db: Db, copies: StepCopies, guideId: string, time: string): void {
@@ -30,14 +30,29 @@ export function copyStepRows(db: Db, copies: StepCopies, guideId: string, time: 
   db.pragma('defer_foreign_keys = ON');
   const parentOf = db.prepare('SELECT parent_id FROM steps WHERE id = ?').pluck();
   const copy = db.prepare(
-    `INSERT INTO steps (id, guide_id, parent_id, created_at, updated_at, ${COPIED})
-     SELECT ?, ?, ?, ?, ?, ${COPIED} FROM steps WHERE id = ?`,
+    `INSERT INTO steps (id, guide_id, parent_id, created_at, updated_at, ${COPIED.join(', ')})
+     SELECT ?, ?, ?, ?, ?, ${COPIED.join(', ')} FROM steps WHERE id = ?`,
   );
   for (const [id, copyId] of copies) {
     const parent = copies.get(parentOf.get(id) as string) ?? null;
     copy.run(copyId, guideId, parent, time, time, id);
     copyHidden(db, id, copyId, guideId);
   }
+}
+
+/** Tells whether a new copy of a step would be as this one, but for its place and what may name other steps. */
+export function copyComparer(db: Db): (id: string, copyId: string) => boolean {
+  const columns = COPIED.filter((column) => !['order_index', 'description', 'settings'].includes(column));
+  const of = (table: string) => columns.map((column) => `${table}.${column}`).join(', ');
+  const hidden = 'SELECT picture, blurs, turned, cropped, retaken, copy_of FROM hidden WHERE step_id =';
+  const same = db.prepare(
+    `SELECT 1 FROM steps AS original, steps AS copy
+     WHERE original.id = @id AND copy.id = @copyId AND (${of('original')}) IS (${of('copy')})
+       AND NOT EXISTS (${hidden} @id EXCEPT ${hidden} @copyId AND uncovered = '[]')
+       AND NOT EXISTS (SELECT 1 FROM hidden WHERE step_id = @copyId AND in_set IS NOT NULL)
+       AND EXISTS (SELECT 1 FROM hidden WHERE step_id = @copyId AND picture = original.guide_id AND copy_of = @id)`,
+  );
+  return (id, copyId) => same.get({ id, copyId }) !== undefined;
 }
 
 /** Points what these steps, or else the copies, say and offer of copied steps at the copies of those. */

@@ -114,25 +114,26 @@ export function keepOn(db: Db, on: HiddenOn): void {
       if (!forms.has(other.picture)) forms.set(other.picture, other);
   }
   // A step that came back to its guide by way of another one has nothing new.
-  if (hidesAny(on) && on.picture !== on.guideId) hideInCopied(db, on);
+  if (hidesAny(on) && on.picture !== on.guideId) hideInCopied(db, on.guideId, [on.picture]);
 }
 
 /**
  * Steps that were copied out of the guide must not tell either what it hides, unless the picture shows beside them. Nor
  * must they tell what it has learned of the guide that its own steps came from.
  */
-function hideInCopied(db: Db, on: HiddenOn): void {
-  const { guideId, picture } = on;
+function hideInCopied(db: Db, guideId: string, pictures: readonly string[]): void {
+  const from = new Map(pictures.map((picture) => [picture, isOrigin({ picture }) ? picture : guideId]));
   const copied = db.prepare(
-    `UPDATE hidden AS copied SET cropped = 1 WHERE picture = @from AND NOT cropped
+    `UPDATE hidden AS copied SET cropped = 1 FROM json_each(@from) AS place
+     WHERE copied.picture = place.value AND NOT cropped
        AND (guide_id = @guideId OR step_id IN (SELECT step_id FROM hidden WHERE picture = @guideId))
        AND NOT EXISTS (
-         SELECT 1 FROM steps WHERE guide_id = copied.guide_id AND image_path = @picture AND deleted_at IS NULL
+         SELECT 1 FROM steps WHERE guide_id = copied.guide_id AND image_path = place.key AND deleted_at IS NULL
        )
      RETURNING guide_id`,
   );
-  const from = isOrigin(on) ? picture : guideId;
-  for (const id of new Set(copied.pluck().all({ from, guideId, picture }) as string[])) noteUnsent(db, id);
+  const guides = copied.pluck().all({ from: JSON.stringify(Object.fromEntries(from)), guideId }) as string[];
+  for (const id of new Set(guides)) noteUnsent(db, id);
 }
 
 /** Beside its pictures, a copied step knows the guide that it came from, and whether other steps hide something there. */
@@ -325,20 +326,41 @@ export function copyHidden(db: Db, stepId: string, copyId: string, guideId: stri
   ).run(copyId, guideId, stepId);
 }
 
+type Having = Pick<StepCopies, 'has'>;
+
+const hidesBeside = (db: Db, guideId: string, steps: Having) =>
+  Number(hiddenIn(db, guideId).some((on) => hidesAny(on) && !isOrigin(on) && !steps.has(on.stepId)));
+
 /**
  * The texts of steps that are copied into another guide must not tell there either what other steps of theirs hide.
  */
 export function keepOthersHidden(db: Db, from: string, guideId: string, copies: StepCopies): void {
-  const isNews = (on: HiddenOn) => hidesAny(on) && !isOrigin(on) && !copies.has(on.stepId);
   db.prepare(
     `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, cropped)
      SELECT value, @from, @guideId, @cropped FROM json_each(@copies)`,
   ).run({
     from,
     guideId,
-    cropped: Number(hiddenIn(db, from).some(isNews)),
+    cropped: hidesBeside(db, from, copies),
     copies: JSON.stringify([...copies.values()]),
   });
+}
+
+/** The same for all `copies` that a guide has of these steps, whenever they were made. */
+export function keepOthersStillHidden(
+  db: Db,
+  from: string,
+  guideId: string,
+  steps: Having,
+  copies: readonly string[],
+): void {
+  const values = { from, cropped: hidesBeside(db, from, steps), copies: JSON.stringify(copies) };
+  const among = 'step_id IN (SELECT value FROM json_each(@copies))';
+  db.prepare(`UPDATE hidden SET cropped = @cropped WHERE picture = @from AND ${among}`).run(values);
+  const hiding = db.prepare(
+    `SELECT DISTINCT picture FROM hidden WHERE ${among} AND (cropped OR blurs <> '[]') AND picture <> guide_id`,
+  );
+  hideInCopied(db, guideId, hiding.pluck().all(values) as string[]);
 }
 
 /** An earlier state came back with whole pictures. Once these are gone, the guide must not tell what was cropped away. */

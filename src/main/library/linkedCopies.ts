@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { inPlace } from '@shared/applyOrder';
 import type { SharedStepLink, Step } from '@shared/records';
 import { relinkStep } from '@shared/stepLinks';
 import { childrenOf, placementsFrom, type TreeItem } from '@shared/steptree';
-import { takeOver } from '../db/copyStepRows';
+import { pictureNames } from '@shared/transfer/package/guidePackage';
+import { copyComparer, retargetLinks, takeOver } from '../db/copyStepRows';
 import { type Db, transaction } from '../db/database';
-import { forgetUncovered } from '../db/hidden';
+import { forgetUncovered, keepOthersStillHidden } from '../db/hidden';
 import { setStamps } from '../db/setStamps';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
@@ -136,18 +138,56 @@ export class LinkedCopies {
       const guide = withWaiting(childrenOf(this.steps.treeItems(guideId)), shown.filter(isWaiting));
       const before = orderBefore([...known.values()]);
       const order = placeCopy(guide, idsOf(shown), before, placesIn(ids));
+      const lasting = this.lasting(ids, known);
+      const changed = new Map([...ids].filter(([step]) => !lasting.has(step)));
       // Before the old steps go, or pictures that both show would go with these.
-      const copies = this.copy(ids, guideId, null, known);
-      const old = idsOf([...new Set([...shown, ...known.values()])]);
+      const copies = this.copy(changed, guideId, null, known);
+      const stay = new Set(lasting.values());
+      const old = idsOf([...new Set([...shown, ...known.values()])].filter((step) => !stay.has(step)));
       const nested = this.freeNested(guideId, old);
       this.steps.trash(old);
       const files = this.steps.purge(old);
+      const link = this.db.prepare('UPDATE steps SET settings = ? WHERE id = ?');
+      for (const [{ settings }, copy] of lasting)
+        link.run(JSON.stringify({ ...copy.settings, sharedFrom: settings.sharedFrom }), copy.id);
+      const successors = successorsIn(ids);
+      const setId = wanted[0]!.settings.sharedFrom.guideId;
+      keepOthersStillHidden(this.db, setId, guideId, successors, [...copies.keys(), ...idsOf([...stay])]);
       takeOver(this.db, copies);
+      retargetLinks(this.db, successors, idsOf([...copies.values()]));
       for (const { id, parentId, updatedAt } of nested)
         if (this.steps.get(parentId!)) this.steps.write(id, { parentId }, updatedAt);
       this.steps.applyPlacements(guideId, placementsFrom(order));
       return files;
     });
+  }
+
+  /** The steps that copying anew would leave as they are. Whatever is nested under others is copied with these. */
+  private lasting(ids: CopyIds, known: KnownSteps): KnownSteps {
+    const successors = successorsIn(ids);
+    const isSameCopy = copyComparer(this.db);
+    const lasting = new Map<WantedStep, Step>();
+    const parents = new Set<string | null>([null]);
+    for (const step of ids.keys()) {
+      const copy = known.get(step);
+      if (
+        !copy ||
+        copy.deletedAt ||
+        !parents.has(step.parentId) ||
+        textsOf(relinkStep(step, successors)) !== textsOf(copy) ||
+        !isSameCopy(originalOf(step), copy.id) ||
+        this.hasLostPictures(copy)
+      )
+        continue;
+      lasting.set(step, copy);
+      parents.add(step.id);
+    }
+    return lasting;
+  }
+
+  /** The set may still have them. */
+  private hasLostPictures(copy: Step): boolean {
+    return [...pictureNames([copy])].some((file) => !existsSync(this.files.pathFor(copy.guideId, file)));
   }
 
   /** The set has no steps, but may get some back. Its copy waits in the trash and remembers its place. */
@@ -198,6 +238,14 @@ export class LinkedCopies {
     return nested;
   }
 }
+
+const originalOf = ({ settings }: WantedStep) => settings.sharedFrom.original.id;
+
+const successorsIn = (ids: CopyIds) => new Map([...ids].map(([step, id]) => [originalOf(step), id]));
+
+/** What may name other steps. */
+const textsOf = ({ description, settings }: Pick<Step, 'description' | 'settings'>) =>
+  JSON.stringify([description, { ...settings, sharedFrom: null }]);
 
 /** The steps of a copy by their ids there, placed as in the set. */
 function placesIn(ids: CopyIds): TreeItem[] {

@@ -1,7 +1,10 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { flatten, type TreeItem } from '@shared/steptree';
 import { expect, test } from 'vitest';
-import { picker } from '../../../test/support/cloudService/unsteady';
+import { picker, seeds } from '../../../test/support/cloudService/unsteady';
 import { GuideRepo } from '../db/guides';
+import { hiddenOn } from '../db/hidden';
 import { testFolder } from '../db/testLibrary';
 import { TestGuide, testGuide } from '../db/testSteps';
 import { GuideFiles } from './files';
@@ -66,3 +69,59 @@ test.each([1, 2, 3])(
     }
   },
 );
+
+test.each(seeds(3))('a copy that follows its set is as a new one (seed %i)', (seed) => {
+  const pick = picker(seed);
+  const { db, id: set, steps } = testGuide('A B(C D) E F');
+  const guides = new GuideRepo(db);
+  const files = new GuideFiles(testFolder());
+  const shared = new SharedSteps(db, guides, steps, files);
+  guides.update(set, { settings: { reusable: true } });
+  const picture = '00000000-0000-4000-8000-000000000001.png';
+  writeFileSync(join(files.ensureDir(set), picture), '');
+  const copyOf = () => {
+    const { id } = guides.create();
+    shared.insert(set, id, null);
+    return id;
+  };
+  const contentOf = (guide: string) => {
+    const all = steps.list(guide);
+    const text = JSON.stringify(
+      all.map(({ settings, createdAt, updatedAt, guideId, ...step }) => ({
+        ...step,
+        settings: { ...settings, sharedFrom: settings.sharedFrom?.original },
+        tellsOfOthers: hiddenOn(db, step.id, set)?.cropped,
+      })),
+    );
+    return JSON.parse(all.reduce((text, { id }, place) => text.replaceAll(id, `step ${place}`), text));
+  };
+
+  const guide = copyOf();
+  for (let round = 0; round < 60; round++) {
+    const live = steps.list(set);
+    const [step, other] = [pick(live), pick(live)];
+    const blur = {
+      kind: 'blur',
+      id: `${round}`,
+      x: round,
+      y: 0,
+      width: 9,
+      height: 9,
+      reason: 'manual',
+    } as const;
+    pick([
+      () => steps.update(step.id, { title: `${round}`, status: pick(['todo', 'done']) }),
+      () => steps.update(step.id, { description: `<a href="step:${other.id}">step 1</a>` }),
+      () => step.imagePath || steps.setImage(step.id, picture),
+      () => step.imagePath && steps.setImageEdits(step.id, { crop: null, annotations: [blur] }),
+      () => steps.rearrange([step.id], pick(['up', 'down', 'indent', 'outdent'])),
+      () => steps.create(set, { title: 'New', after: step.id }),
+      () => live.length > 6 && steps.trash([step.id]),
+      () => steps.restore(steps.listTrash(set).map(({ id }) => id)),
+    ])();
+    shared.sync();
+    const anew = copyOf();
+    expect(contentOf(guide), `round ${round}`).toEqual(contentOf(anew));
+    guides.delete([anew]);
+  }
+});

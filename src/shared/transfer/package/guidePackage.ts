@@ -57,8 +57,10 @@ export function isPlainName(name: string): boolean {
   return /^(?!\.+$)[\w.-]{1,120}$/.test(name);
 }
 
+type Pictured = Pick<PackageStep, 'imagePath' | 'originalImagePath' | 'annotations'>;
+
 /** The name of every picture that the steps show. */
-export function pictureNames(steps: readonly PackageStep[]): Set<string> {
+export function pictureNames(steps: readonly Pictured[]): Set<string> {
   const names = steps.flatMap(({ imagePath, originalImagePath, annotations }) => [
     imagePath,
     originalImagePath,
