@@ -236,7 +236,10 @@ export class GuideRepo {
 
   /** Steps, versions and sync links go with the guides; their image folders are the caller's to remove. */
   delete(ids: string[]): void {
-    this.db.prepare(`DELETE FROM guides WHERE id IN (${placeholders(ids.length)})`).run(...ids);
+    const isOneOf = `IN (${placeholders(ids.length)})`;
+    // A set that comes back from a backup is not to change what were copies of it.
+    this.db.prepare(`UPDATE hidden SET copy_of = NULL WHERE picture ${isOneOf}`).run(...ids);
+    this.db.prepare(`DELETE FROM guides WHERE id ${isOneOf}`).run(...ids);
   }
 }
 

@@ -271,12 +271,15 @@ function uncoverAsInSets(steps: StepTable, guideId: string) {
     ];
     const isKept = (mark: Annotation) => !isBlur(mark) || !isSameIn(before, mark) || isSameIn(now, mark);
     const on = hiddenOn(db, stepId, picture)!;
-    const blurs = on.blurs.filter(isKept);
-    if (blurs.length < on.blurs.length) {
-      keepOn(db, { ...on, blurs });
+    const gone = new Set(on.blurs.flatMap((blur) => (isKept(blur) ? [] : blur.id)));
+    if (gone.size > 0) {
+      keepOn(db, { ...on, blurs: on.blurs.filter(isKept) });
       const step = steps.get(stepId);
-      if (step?.imagePath === picture) {
-        steps.write(stepId, { annotations: step.annotations.filter(isKept) });
+      // It may show the picture turned.
+      const { blurs = [] } = hiddenOn(db, stepId, step?.imagePath ?? '') ?? {};
+      const isLeft = (mark: Annotation) => !gone.has(mark?.id) || blurs.some(({ id }) => id === mark.id);
+      if (step && !step.annotations.every(isLeft)) {
+        steps.write(stepId, { annotations: step.annotations.filter(isLeft) });
         showsMore ||= step.deletedAt === null;
       }
     }

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BlurMark } from '@shared/annotations';
+import { turnStep } from '@shared/annotations/imageTransform';
 import type { Step } from '@shared/records';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
@@ -419,7 +420,27 @@ test('translations and single copied steps hide what their set does, and show ag
     mark(marks);
     expect(shown()).toEqual(Array(4).fill(marks));
   }
+  const [turned] = guide.steps.list(others[0]!).filter((step) => step.title === 'B') as [Step];
+  const turn = 'flip-vertical';
+  const size = { width: 100, height: 60 };
+  const from = { picture: turned.imagePath!, turn, size } as const;
+  guide.steps.refreshImage(turned.id, 'turned.png', turnStep(turn, turned, size), from);
   shared.unlink(guide.id, insertionIn(guide.id));
+  for (const marks of [[blur(1)], [blur(10)], []]) {
+    mark(marks);
+    const upsideDown = marks.map((blur) => ({ ...blur, y: 50 }));
+    expect(shown()).toEqual([[], marks, upsideDown, marks]);
+  }
   mark([blur(1)]);
-  expect(shown()).toEqual([[], [blur(1)], [blur(1)], [blur(1)]]);
+  guides.delete([set]);
+  shared.sync();
+  const before = others.map((id) => guides.require(id).updatedAt);
+  guide.db.exec(
+    `INSERT INTO guides (id, title, settings, created_at, updated_at) VALUES ('${set}', '', '{"reusable": true}', '', '')`,
+  );
+  guide.db.exec(
+    `INSERT INTO hidden (step_id, guide_id, picture) VALUES ('${original}', '${set}', '${from.picture}')`,
+  );
+  shared.sync();
+  expect(others.map((id) => guides.require(id).updatedAt)).toEqual(before);
 });

@@ -113,3 +113,40 @@ it.each<[string, number, (b: TestComputer, c: TestComputer) => unknown]>([
   await comeToRest(computers);
   expect(shown()).toEqual(['Typed New* Three*', 'Typed New* Three*', 'Typed New Three']);
 });
+
+it.each<[string, (a: TestComputer, b: TestComputer) => unknown]>([
+  [
+    'a version that still linked them',
+    async (a, b) => {
+      const version = b.library.versions.create(guide).id;
+      a.shared.unlink(guide, a.steps.list(guide)[1]!.settings.sharedFrom!.insertId);
+      a.steps.update(idsOf(a, guide, ['One'])[0]!, { title: 'Typed' });
+      await comeToRest([a, b]);
+      b.library.versions.restore(version);
+    },
+  ],
+  [
+    'steps that it made reusable',
+    async (a, b) => {
+      a.shared.remove(guide, a.steps.list(guide)[1]!.settings.sharedFrom!.insertId);
+      for (const title of ['Typed', 'More']) a.steps.create(guide, { title });
+      await comeToRest([a, b]);
+      const made = b.shared.create(guide, idsOf(b, guide, ['Typed', 'More']), 'Other').id;
+      b.steps.update(b.steps.list(made)[0]!.id, { title: 'Typed elsewhere' });
+      b.shared.sync();
+    },
+  ],
+])(
+  'whoever keeps their own copy in a conflict keeps its words, though the other computer had %s',
+  async (_, change) => {
+    const [a, b] = computers;
+    await change(a, b);
+    a.steps.update(idsOf(a, guide, ['Own'])[0]!, { description: '<p>Here</p>' });
+    const titles = a.steps.list(guide).map(({ title }) => title);
+    await b.sync.run();
+    expect(await a.sync.run()).toMatchObject({ conflicts: 1 });
+    await a.sync.resolve(guide, 'mine');
+    await comeToRest([b, a]);
+    for (const { steps } of [a, b]) expect(steps.list(guide).map(({ title }) => title)).toEqual(titles);
+  },
+);

@@ -74,7 +74,9 @@ export function linkedLike(
   const linkOf = formerLinks(db, before, pairSteps(steps, before), gone);
   const sent = new Map(linked.map(({ id, settings }) => [id, settings.sharedFrom]));
   return withLinks(steps, (step) => {
-    const link = linkOf(step);
+    // The others never were copies there, or were unlinked on purpose.
+    const isCopy = sent.has(step.id) || step.hidden?.some(({ copyOf }) => copyOf);
+    const link = isCopy ? linkOf(step) : null;
     // Whether somebody took it out of the trash there.
     const { behind, leftAt } = sent.get(step.id) ?? {};
     return link && { ...link, behind, leftAt };
