@@ -7,6 +7,7 @@ import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { following, noteUnsent } from '../sync/links';
 import { type Db, transaction } from './database';
 import {
+  forgetUncovered,
   type HiddenOn,
   hiddenIn,
   hiddenOn,
@@ -220,10 +221,10 @@ export function hideAsInSets(db: Db, guideId: string): boolean {
     });
     if (hidden.length === 0) return false;
     const isChanged = following(db, guideId, () => {
-      const { showsMore, hiddenAgain } = uncoverAsInSets(steps, guideId);
+      const showsMore = uncoverAsInSets(steps, guideId);
       if (showsMore) steps.touchGuides([guideId]);
       // The guide's own steps may show the same pictures.
-      return hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false, hiddenAgain) || showsMore;
+      return hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false) || showsMore;
     });
     // Another computer may bring back a step that is gone here.
     if (!isChanged && hidesMore(hiddenIn(db, guideId), before)) noteUnsent(db, guideId);
@@ -249,11 +250,8 @@ export function hideInOtherCopies(db: Db, guideId: string): void {
   }
 }
 
-/**
- * Takes back what former copies hide only because their set did. Answers whether the guide shows more now, and what the sets
- * have hidden or changed since.
- */
-function uncoverAsInSets(steps: StepTable, guideId: string) {
+/** Takes back what former copies hide only because their set did. Answers whether the guide shows more now. */
+function uncoverAsInSets(steps: StepTable, guideId: string): boolean {
   const { db } = steps;
   const stale = db
     .prepare(
@@ -262,7 +260,6 @@ function uncoverAsInSets(steps: StepTable, guideId: string) {
     )
     .all(guideId) as (Record<'stepId' | 'picture' | 'hides', string> & { hid: string | null })[];
   const follow = db.prepare('UPDATE hidden SET in_set = ? WHERE step_id = ? AND picture = ?');
-  const hiddenAgain = new Set<string>();
   let showsMore = false;
   for (const { stepId, picture, hid, hides } of stale) {
     const [before, now] = [hid, hides].map((text) => listOrEmpty(parseJson(text)).filter(isBlur)) as [
@@ -283,8 +280,10 @@ function uncoverAsInSets(steps: StepTable, guideId: string) {
         showsMore ||= step.deletedAt === null;
       }
     }
-    for (const blur of hid === null ? [] : now) if (!isSameIn(before, blur)) hiddenAgain.add(blur.id);
+    // Whoever uncovered a blur in the step has not decided about what the set made of it since.
+    const changed = new Set(before.flatMap((blur) => (isSameIn(now, blur) ? [] : blur.id)));
+    forgetUncovered(db, [stepId], (blur) => !changed.has(blur.id) || isSameIn(now, blur));
     follow.run(hides, stepId, picture);
   }
-  return { showsMore, hiddenAgain };
+  return showsMore;
 }

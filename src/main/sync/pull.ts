@@ -18,7 +18,7 @@ import { edition, setStamps } from '../db/setStamps';
 import { PlainError } from '../errors';
 import { isWaiting } from '../library/sameSteps';
 import { readGuideFile } from '../transfer/guideFile';
-import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
+import { type LoadedPackage, packageFromDb, stepsFromDb, wasLinked } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
 import type { UncoversOn } from '../transfer/insertSteps';
 import { goneWithSets, insertIdOf, linkedLike } from '../transfer/linksHere';
@@ -132,10 +132,18 @@ export class Puller {
 
     // Whoever settled a conflict with their own copy has not seen what this guide followed since.
     const { common, later } = await this.commonRevision(link, fetched, isLinked);
-    const hiddenAgain = hiddenSince(common ? hiddenInPackage(common) : [], hiddenInPackage(pkg));
+    const hiddenBefore = common ? hiddenInPackage(common) : [];
+    const hiddenAgain = hiddenSince(hiddenBefore, hiddenInPackage(pkg));
     // The sets may have changed since the common revision, and the copies there with them.
     const earlier = (later ?? common)?.steps ?? here;
     pkg.steps = linkedLike(this.db, earlier, here, pkg);
+    const known = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
+    const ids = new Set(linked.map(({ id }) => id));
+    for (const step of pkg.steps) {
+      if (wasLinked(step) || !(step.settings.sharedFrom || ids.has(step.id))) continue;
+      // Earlier versions took for uncovered in the copy what its set had uncovered.
+      for (const on of step.hidden ?? []) on.uncovered = on.uncovered.filter(({ id }) => known.has(id));
+    }
     return hiddenAgain;
   }
 
@@ -249,8 +257,7 @@ export class Puller {
     const hides = hiddenInPackage(newer);
     if ([common, here].every((pkg) => hidesMore(hiddenInPackage(pkg), hides))) return false;
 
-    const isCopy = ({ settings, hidden = [] }: PackageStep) =>
-      settings.sharedFrom !== null || hidden.some(({ copyOf }) => copyOf);
+    const isCopy = (step: PackageStep) => step.settings.sharedFrom !== null || wasLinked(step);
     const linked = new Set(newer.steps.filter(isCopy).map(({ id }) => id));
     // Where a set is not synced, only its copies tell other computers of its changes.
     const synced = this.copiesOf(guideId, (setId) => this.links.get(setId) !== undefined);

@@ -97,6 +97,10 @@ export function hidesAnything({ steps, hidden = [] }: GuidePackage): boolean {
 export const comesFromHiding = ({ hidden = [] }: Pick<PackageStep, 'hidden'>): boolean =>
   hidden.some((on) => isOrigin(on) && hidesAny(on));
 
+/** Whether the step is or was a linked copy. Earlier versions don't tell. */
+export const wasLinked = ({ hidden = [] }: Pick<PackageStep, 'hidden'>): boolean =>
+  hidden.some(({ copyOf }) => copyOf);
+
 /** The live and the deleted steps. */
 export function stepsFromDb(db: Db, guideId: string): PackageStep[] {
   const rows = db.prepare('SELECT * FROM steps WHERE guide_id = ? ORDER BY order_index, created_at');

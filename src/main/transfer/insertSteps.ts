@@ -7,7 +7,6 @@ import type { Db } from '../db/database';
 import {
   forgetUncovered,
   hiddenIn,
-  isCopy,
   isSameIn,
   isUnder,
   noteCopyOf,
@@ -91,9 +90,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       takeHidden(db, { ...on, stepId: id, guideId }, uncovers({ ...on, stepId: id }));
     if (sharedFrom) noteCopyOf(db, { id, guideId }, sharedFrom);
     const inSet = hiddenInSet(db, { id, imagePath: step.imagePath });
-    // Whoever does not know of the set took for uncovered what that uncovered.
-    const isTold = step.hidden?.some(({ copyOf }) => copyOf) ?? false;
-    const bare = isTold || !isCopy(db, id) ? (step.hidden?.flatMap((on) => on.uncovered) ?? []) : [];
+    const bare = step.hidden?.flatMap((on) => on.uncovered) ?? [];
     // What the set hides and this lacks had not followed the set yet, unless somebody uncovered it in the copy itself.
     const isRemoved = uncovers({ stepId: id, picture: step.imagePath ?? '' });
     const isBare = (blur: BlurMark) => isRemoved(blur) && (isSameIn(bare, blur) || !inSet(blur));

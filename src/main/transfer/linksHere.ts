@@ -5,6 +5,7 @@ import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
 import { idInCopy } from '../library/compareCopy';
 import { isWaiting } from '../library/sameSteps';
+import { wasLinked } from './guidePackage';
 import { type KnownStep, type KnownSteps, pairSteps } from './pairSteps';
 
 /**
@@ -75,8 +76,7 @@ export function linkedLike(
   const sent = new Map(linked.map(({ id, settings }) => [id, settings.sharedFrom]));
   return withLinks(steps, (step) => {
     // The others never were copies there, or were unlinked on purpose.
-    const isCopy = sent.has(step.id) || step.hidden?.some(({ copyOf }) => copyOf);
-    const link = isCopy ? linkOf(step) : null;
+    const link = wasLinked(step) || sent.has(step.id) ? linkOf(step) : null;
     // Whether somebody took it out of the trash there.
     const { behind, leftAt } = sent.get(step.id) ?? {};
     return link && { ...link, behind, leftAt };
