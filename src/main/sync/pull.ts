@@ -12,7 +12,7 @@ import { DecryptError, decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
-import { uncoversAll } from '../db/hidden';
+import { isCopy, uncoversAll } from '../db/hidden';
 import { hiddenInPackage, hiddenSince, hideAlso, hidesMore, uncoveredSince } from '../db/hideAlso';
 import { edition, setStamps } from '../db/setStamps';
 import { PlainError } from '../errors';
@@ -257,8 +257,8 @@ export class Puller {
     const hides = hiddenInPackage(newer);
     if ([common, here].every((pkg) => hidesMore(hiddenInPackage(pkg), hides))) return false;
 
-    const isCopy = (step: PackageStep) => step.settings.sharedFrom !== null || wasLinked(step);
-    const linked = new Set(newer.steps.filter(isCopy).map(({ id }) => id));
+    const isLinked = (step: PackageStep) => step.settings.sharedFrom !== null || wasLinked(step);
+    const linked = new Set(newer.steps.filter(isLinked).map(({ id }) => id));
     // Where a set is not synced, only its copies tell other computers of its changes.
     const synced = this.copiesOf(guideId, (setId) => this.links.get(setId) !== undefined);
     const copies = new Set(newer.steps.map(insertIdOf).filter((id) => synced.has(id)));
@@ -324,7 +324,7 @@ export class Puller {
     // Linked copies tell by their sets what was hidden in them since.
     const here = stepsFromDb(this.db, link.guideId);
     const linked = new Set(here.flatMap(({ id, settings }) => (settings.sharedFrom ? id : [])));
-    return (on) => (linked.has(on.stepId) ? uncoversAll : since(on));
+    return (on) => (linked.has(on.stepId) || isCopy(this.db, on.stepId) ? uncoversAll : since(on));
   }
 
   /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */

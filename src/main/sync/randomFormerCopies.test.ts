@@ -38,8 +38,10 @@ test.each(seeds(4))(
     const { cloudOnly } = await c.sync.status();
     await c.sync.download(cloudOnly.find(({ title }) => title === 'Guide')!.id);
 
-    /** The places that the set hides, by picture. */
-    const hidden = new Map(PICTURES.map((file) => [file, new Set<number>()]));
+    /** The places that the set hides, by picture, with the ids of their blurs. */
+    const hidden = new Map(PICTURES.map((file) => [file, new Map<number, string>()]));
+    /** The ids of blurs that somebody removed from a step of the guide. */
+    const removed = new Set<string>();
     /** What somebody uncovered in a step of the guide, which copies and versions of that may show or not. */
     const uncovered = new Map<number, string>();
     /** A conflict or an earlier version may hide it again. */
@@ -50,8 +52,8 @@ test.each(seeds(4))(
     function check(): void {
       const bare = [a, b, c].flatMap((computer, index) =>
         [...computer.steps.list(guide), ...computer.steps.listTrash(guide)].flatMap((step) =>
-          [...(hidden.get(step.imagePath ?? '') ?? [])].flatMap((x) =>
-            isHidden(step, x) || uncovered.has(x)
+          [...(hidden.get(step.imagePath ?? '') ?? [])].flatMap(([x, id]) =>
+            isHidden(step, x) || removed.has(id)
               ? []
               : `${x} in ${step.title}${step.deletedAt ? ' (deleted)' : ''} on ${'abc'[index]}`,
           ),
@@ -82,10 +84,10 @@ test.each(seeds(4))(
       const marks = annotations.map((mark) => (mark === moved ? { ...moved, x: count + MOVED } : mark));
       computer.steps.setImageEdits(id, { crop: null, annotations: [...marks, blur] });
       const places = hidden.get(imagePath!)!;
-      places.add(count);
+      places.set(count, blur.id);
       if (moved) {
         places.delete(moved.x);
-        places.add(count + MOVED);
+        places.set(count + MOVED, moved.id);
       }
     }
 
@@ -120,6 +122,7 @@ test.each(seeds(4))(
           const annotations = some.annotations.filter((mark) => mark !== blur);
           steps.setImageEdits(some.id, { crop: null, annotations });
           uncovered.set(blur.x, some.id);
+          removed.add(blur.id);
         },
       };
       const name = pick(Object.keys(actions));
