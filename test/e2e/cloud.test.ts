@@ -120,6 +120,7 @@ test('text that is being typed when a pull arrives is kept, as a conflict', asyn
   const saved = () =>
     page.evaluate(async () => JSON.stringify(await api.steps.list((await api.guides.list())[0]!.id)));
   await expect.poll(saved).toContain('Mind the toner');
-  await page.reload();
+  // A reload by the browser would count as a press on the frame's close button.
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
   await expect.poll(() => field.inputValue()).toBe('Mind the toner');
 });
