@@ -229,6 +229,14 @@ test('numbers that mark places on a screenshot are no text, but on a scan they a
   expect(layout(runs, images)).toEqual(['Fill it in', 0, 1, 'Read it', '1']);
 });
 
+test('a scan comes after the text on it, which is no caption, but a cover comes first', () => {
+  const runs = [run('1. Open the lid', 20), run('2. Close it', 40, { page: 2, size: 9 })];
+  const [scan, next] = [picture(0, 0), picture(1, 0, { page: 2 })];
+  expect(layout(runs, [scan, next])).toEqual(['1. Open the lid', 0, '2. Close it', 1]);
+  expect(layoutBlocks(runs, [scan, next])[2]).not.toHaveProperty('caption');
+  expect(layout(runs, [scan])).toEqual([0, '1. Open the lid', '2. Close it']);
+});
+
 test('strips that are painted one after another are one picture, but not screenshots or with text between', () => {
   const strip = (y: number, digest: string, follows = true, height = 40) => {
     return { page: 1, x: 50, y, width: 300, height, digest, follows };

@@ -94,6 +94,14 @@ function toPassages(lines: TextLine[], body: number, images: PlacedImage[]): Pas
 const isOn = (image: PlacedImage, { page, x, y, width, size }: TextLine) =>
   image.page === page && covers<Rect>(image, { x, y, width, height: size });
 
+/** Whether every page is a scan, with its text on its only picture. A single page like that may be a cover. */
+function isScanned(lines: TextLine[], images: PlacedImage[]): boolean {
+  return lines.every((line) => {
+    const [scan, other] = images.filter(({ page }) => page === line.page);
+    return scan && !other && isOn(scan, line);
+  });
+}
+
 /**
  * A number alone on a screenshot marks a place there, and the picture shows it. All of a page's text is on a scan or
  * a background, where a number may be anything.
@@ -121,10 +129,12 @@ function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
   const lines = withoutMarkers(inReadingOrder(withoutRunningLines(toLines(runs))), images);
   const body = bodySize(lines);
-  const items = placePictures(toPassages(lines, body, images), images, lines);
+  const scanned = isScanned(lines, images);
+  const items = placePictures(toPassages(lines, body, images), images, lines, scanned);
   return items.map((item, at) => {
     const before = items[at - 1];
-    const isCaption = !!before && 'image' in before && 'size' in item && item.size <= body - 1;
-    return toBlock(item, isCaption);
+    const isSmall = 'size' in item && item.size <= body - 1;
+    // On a scan, OCR has only guessed the sizes.
+    return toBlock(item, isSmall && !scanned && !!before && 'image' in before);
   });
 }

@@ -40,15 +40,21 @@ function isAbove({ x, y, width, height }: PlacedImage, text: TextLine): boolean 
   return y + (isBeside ? height / 2 : 0) < text.y;
 }
 
-/** Puts pictures among the text. Text keeps its reading order, which in columns is not that of its heights. */
+/**
+ * Puts pictures among the text. Text keeps its reading order, which in columns is not that of its heights. Scans go
+ * below their page's text: above it, they would be taken for pictures of the page before.
+ */
 export function placePictures<T extends TextLine>(
   passages: T[],
   images: PlacedImage[],
   lines: TextLine[],
+  scanned: boolean,
 ): (T | PlacedImage)[] {
   const columnOf = columnsOf(lines, images);
+  const columnOfPicture = ({ page, x, width }: PlacedImage) =>
+    scanned ? Number.MAX_VALUE : columnOf(page, x + width / 2);
   const pictures = images
-    .map((image) => ({ image, page: image.page, column: columnOf(image.page, image.x + image.width / 2) }))
+    .map((image) => ({ image, page: image.page, column: columnOfPicture(image) }))
     .sort((a, b) => a.page - b.page || a.column - b.column || a.image.y - b.image.y);
   const items: (T | PlacedImage)[] = [];
   let next = 0;
