@@ -49,6 +49,26 @@ test.each(['blur', 'pixelate'] as const)(
   },
 );
 
+test('letters of any size are blurred as far as ordinary print', async () => {
+  const folder = testFolder();
+  const left = async (height: number) => {
+    const picture = join(folder, `${height}.png`);
+    const wide = 1.2 * height;
+    const words = Array.from({ length: 20 }, (_, at) => {
+      return `<rect x="${at * wide}" y="${height}" width="${wide / 2}" height="${height}"/>`;
+    });
+    const size = { width: 20 * wide, height: 3 * height };
+    const page = `<svg width="${size.width}" height="${size.height}"><rect width="100%" height="100%" fill="#fff"/>${words.join('')}</svg>`;
+    await sharp(Buffer.from(page)).png().toFile(picture);
+    const burned = join(folder, 'burned.png');
+    await burnBlurs(picture, [{ x: 0, y: height, width: size.width, height }], burned);
+    const middle = { left: 4 * height, top: Math.round(1.5 * height), width: 12 * height, height: 1 };
+    return (await sharp(await sharp(burned).extract(middle).toBuffer()).stats()).channels[0]!.stdev;
+  };
+  const ordinary = await left(16);
+  for (const height of [24, 50, 100]) expect(await left(height)).toBeLessThan(ordinary + 1);
+});
+
 test('a blur over a whole long page is as strong as it has to be', async () => {
   const folder = testFolder();
   const size = { width: 400, height: 5000 };

@@ -5,6 +5,6 @@ export function blurDeviation(blur: Pick<Size, 'height'>, screenshot: Size): num
   return Math.max(
     8,
     Math.round(Math.max(screenshot.width, screenshot.height) / 200),
-    Math.round(blur.height / 3),
+    Math.round(blur.height / 2),
   );
 }
