@@ -2,6 +2,7 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { groupBy } from '@shared/groupBy';
 import { listOrEmpty, parseJson } from '@shared/json';
 import type { Step } from '@shared/records';
+import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { following, noteUnsent } from '../sync/links';
@@ -266,7 +267,10 @@ function uncoverAsInSets(steps: StepTable, guideId: string): boolean {
       BlurMark[],
       BlurMark[],
     ];
-    const isKept = (mark: Annotation) => !isBlur(mark) || !isSameIn(before, mark) || isSameIn(now, mark);
+    // What the set no longer blurs it may hide by a crop or a shape, which these steps don't have.
+    const isMoved = (mark: BlurMark) =>
+      !isSameIn(now, mark) && now.some((other) => other.id === mark.id && isAsStrong(other, mark));
+    const isKept = (mark: Annotation) => !isBlur(mark) || !isSameIn(before, mark) || !isMoved(mark);
     const on = hiddenOn(db, stepId, picture)!;
     const gone = new Set(on.blurs.flatMap((blur) => (isKept(blur) ? [] : blur.id)));
     if (gone.size > 0) {

@@ -385,7 +385,7 @@ test('what a linked step uncovers stays so until its set uncovers it too and hid
   expect(linked(guide.id)[0]!.annotations).toEqual([blur]);
 });
 
-test('translations and single copied steps hide what their set does, and show again what it shows', () => {
+test('translations and single copied steps hide what their set does, and go on when it hides that by a crop', () => {
   const set = shared.create(guide.id, guide.ids('BC'), 'Set').id;
   const original = guide.steps.list(set)[0]!.id;
   picture(set, original);
@@ -416,7 +416,7 @@ test('translations and single copied steps hide what their set does, and show ag
     [guide.id, ...others].flatMap((id) =>
       guide.steps.list(id).flatMap((step) => (step.title === 'B' ? [step.annotations] : [])),
     );
-  for (const marks of [[blur(10)], [blur(20)], [blur(30), blur(40, 'other')], [blur(1)], []]) {
+  for (const marks of [[blur(10)], [blur(20)], [blur(30), blur(40, 'other')]]) {
     mark(marks);
     expect(shown()).toEqual(Array(4).fill(marks));
   }
@@ -426,11 +426,19 @@ test('translations and single copied steps hide what their set does, and show ag
   const from = { picture: turned.imagePath!, turn, size } as const;
   guide.steps.refreshImage(turned.id, 'turned.png', turnStep(turn, turned, size), from);
   shared.unlink(guide.id, insertionIn(guide.id));
-  for (const marks of [[blur(1)], [blur(10)], []]) {
+  const unlinked = [blur(30), blur(40, 'other')];
+  const upsideDown = (marks: BlurMark[]) => marks.map((blur) => ({ ...blur, y: 50 }));
+  for (const marks of [
+    [blur(1), blur(10, 'other')],
+    [blur(50), blur(60, 'other')],
+  ]) {
     mark(marks);
-    const upsideDown = marks.map((blur) => ({ ...blur, y: 50 }));
-    expect(shown()).toEqual([[], marks, upsideDown, marks]);
+    expect(shown()).toEqual([unlinked, marks, upsideDown(marks), marks]);
   }
+  const translation = shown()[2];
+  guide.steps.setImageEdits(original, { annotations: [], crop: { x: 0, y: 0, width: 20, height: 20 } });
+  shared.sync();
+  expect(shown()).toEqual([unlinked, [], translation, []]);
   mark([blur(1)]);
   guides.delete([set]);
   shared.sync();
