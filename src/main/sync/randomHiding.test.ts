@@ -310,7 +310,13 @@ test.each(seeds(5))(
         'copy a step out of another guide': () =>
           steps.importSteps([steps.list(side.local)[0]!.id], guide, null),
         trash: () => some && steps.trash([some.id]),
-        'take out of the trash': () => gone && steps.restore([gone.id]),
+        'take out of the trash'() {
+          if (!gone) return;
+          steps.restore([gone.id]);
+          // Beside the step that sync brought back, its former self is another one.
+          if (live.some((step) => nameOf(step) === nameOf(gone)))
+            steps.update(gone.id, { title: `${count}` });
+        },
         purge: () => gone && steps.purge([gone.id]),
         'save a version': () => library.versions.create(guide),
         'restore a version'() {

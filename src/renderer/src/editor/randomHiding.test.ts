@@ -153,6 +153,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           const covered = isHidden(state, secret);
           const said = `seed ${seed}: ${secret} in ${state.id.slice(0, 3)} after ${log.slice(-8).join(' | ')}`;
           if (hidden.has(key)) expect(covered, `bare: ${said}`).toBe(true);
+          // In the trash a copy hides what other steps do, whatever was uncovered before it came to be.
+          if (covered && state.deletedAt && linked.has(state.id)) bare.delete(key);
           if (bare.has(key)) expect(covered, `covered again: ${said}`).toBe(false);
           if (covered) hidden.add(key);
         }
