@@ -669,6 +669,22 @@ it.each<[string, (c: TestComputer, id: string) => (() => unknown) | undefined]>(
   }
 });
 
+it('steps that a computer without their set deleted hide what it hides later, though their guide was edited there', async () => {
+  const c = await withoutSet();
+  const ids = c.steps.list(guide).flatMap(({ id, title }) => (title === 'Own' ? [] : id));
+  const other = { ...BLUR, id: 'other', x: 20 };
+  mark(a, [other]);
+  await rest(undefined, [c, a]);
+  c.steps.trash(ids);
+  await rest(undefined, [c, a]);
+  mark(a, [other, BLUR]);
+  a.shared.sync();
+  c.rename(guide, 'Typed');
+  await rest(undefined, [c, a]);
+  const deleted = c.steps.listTrash(guide).find(({ title }) => title === 'Pictured')!;
+  expect(deleted.annotations).toEqual([other, BLUR]);
+});
+
 it.each<[string, (c: TestComputer) => unknown]>([
   ['was edited meanwhile', (c) => c.rename(guide, 'Typed')],
   [

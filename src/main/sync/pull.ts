@@ -321,10 +321,9 @@ export class Puller {
     const common = await this.lastInStep(link);
     const since = uncoveredSince(common ? hiddenInPackage(common) : [], hiddenInPackage(newer));
     if (!hasFollowed(this.links.get(link.guideId) ?? link)) return since;
-    // Linked copies tell by their sets what was hidden in them since.
-    const here = stepsFromDb(this.db, link.guideId);
-    const linked = new Set(here.flatMap(({ id, settings }) => (settings.sharedFrom ? id : [])));
-    return (on) => (linked.has(on.stepId) || isCopy(this.db, on.stepId) ? uncoversAll : since(on));
+    // Linked copies tell by their sets what was hidden in them since, unless they are gone there.
+    const copies = new Set(newer.steps.flatMap(({ id }) => (isCopy(this.db, id) ? id : [])));
+    return (on) => (copies.has(on.stepId) ? uncoversAll : since(on));
   }
 
   /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */
