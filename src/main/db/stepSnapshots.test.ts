@@ -52,3 +52,17 @@ it.each(['pixelate', 'solid'] as const)('takes back and repeats a blur’s chang
     expect(steps.snapshot(guide.id)).toEqual(states);
   }
 });
+
+it('leaves a blur that was drawn on a picture after the undone change replaced that', () => {
+  const guide = testGuide('');
+  const { steps } = guide;
+  const { id } = steps.create(guide.id, { imagePath: 'a.png' });
+  const before = steps.snapshot(guide.id);
+  steps.setImage(id, 'b.png');
+  steps.restoreOriginalImage(id);
+  const blur = { kind: 'blur', id: 'b', x: 1, y: 1, width: 9, height: 9, reason: 'manual' } as const;
+  steps.setImageEdits(id, { annotations: [blur], crop: null });
+  steps.setImage(id, 'b.png');
+  steps.applySnapshot(guide.id, before, undoesBlurs([]));
+  expect(steps.require(id)).toMatchObject({ imagePath: 'a.png', annotations: [blur] });
+});

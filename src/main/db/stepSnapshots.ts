@@ -20,22 +20,14 @@ const STATE_FIELDS = [
 
 const TEXT_FIELDS = ['title', 'description'] as const;
 
-/**
- * Whether going back uncovers a blur that the states leave out. `isShown` tells whether the step has it now, and
- * `isBack` whether another picture comes back.
- */
-export type Undoes = (blur: BlurMark, isShown: boolean, isBack: boolean) => boolean;
+/** Whether going back uncovers a blur that the states leave out. `isBack` tells whether another picture comes back. */
+export type Undoes = (blur: BlurMark, isBack: boolean) => boolean;
 
-/**
- * For undoing a change that ended with these marks, or with all. Of a picture that comes back it also knows the blurs
- * that were drawn and are gone, as they came and went within the change.
- */
+/** For undoing a change that ended with these marks, or with all. */
 export const undoesBlurs =
   (changed?: readonly string[]): Undoes =>
-  (blur, isShown, isBack) => {
-    const isOwn = !changed || changed.includes(blur.id);
-    return isBack ? blur.reason === 'manual' && (isOwn || !isShown) : isOwn;
-  };
+  (blur, isBack) =>
+    (!changed || changed.includes(blur.id)) && (!isBack || blur.reason === 'manual');
 
 /** The state of every step of the guide, live and trashed, in an order that depends only on what is stored. */
 export function takeSnapshot(steps: StepTable, guideId: string, withText: boolean): StepState[] {
@@ -72,11 +64,10 @@ export function applySnapshot(
       // Moving is no change of the step itself: pages would load its picture again.
       const onlyMoved = changed.every((field) => field === 'parentId' || field === 'orderIndex');
       const isBack = changed.includes('imagePath');
-      const shown = new Set(step.annotations.map((mark) => mark?.id));
       // The marks belong to the picture, even where they are the same.
       if (isBack && !changed.includes('annotations')) changed.push('annotations');
       steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, (blur) =>
-        undoes(blur, shown.has(blur.id), isBack),
+        undoes(blur, isBack),
       );
       if (step.settings.sharedFrom && !state.settings.sharedFrom) steps.noteUnlinked(state.id);
       if (changed.includes('imagePath') && state.controlBounds && step.capture?.element) {
