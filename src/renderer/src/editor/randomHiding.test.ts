@@ -147,19 +147,22 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       const states = await all();
       const textOf = new Map(texts.all() as [string, string][]);
       for (const { id, settings } of states) if (settings.sharedFrom) linked.add(id);
+      const hides = (file: string | null, secret: string) =>
+        states.some((state) => source(state.imagePath) === file && isHidden(state, secret));
       for (const state of states) {
         for (const secret of state.imagePath ? SECRETS : []) {
           const key = fact(state.id, state.imagePath, secret);
           const covered = isHidden(state, secret);
           const said = `seed ${seed}: ${secret} in ${state.id.slice(0, 3)} after ${log.slice(-8).join(' | ')}`;
           if (hidden.has(key)) expect(covered, `bare: ${said}`).toBe(true);
-          // In the trash a copy hides what other steps do, whatever was uncovered before it came to be.
-          if (covered && state.deletedAt && linked.has(state.id)) bare.delete(key);
+          // Steps in the trash may hide what others do on the same picture.
+          if (state.deletedAt && hides(source(state.imagePath), secret)) bare.delete(key);
           if (bare.has(key)) expect(covered, `covered again: ${said}`).toBe(false);
           if (covered) hidden.add(key);
         }
         const blurs = state.annotations.filter(isBlur);
-        expect(blurs.length, log.join(' | ')).toBeLessThanOrEqual(2 * SECRETS.length);
+        // Drawn, found, and found in the turned picture.
+        expect(blurs.length, log.join(' | ')).toBeLessThanOrEqual(3 * SECRETS.length);
         const text = textOf.get(state.id) as string;
         for (const secret of SECRETS)
           if (isHidden(state, secret)) expect(text, log.slice(-8).join(' | ')).not.toContain(secret);
@@ -431,7 +434,13 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         if (!step) return;
         const { id, imagePath, annotations } = step;
         const pkg = sanitizePackage(JSON.parse(JSON.stringify(packageFromDb(core.db, editor().guideId!))));
-        pkg.steps.find((each) => each.id === id)!.annotations = [];
+        const there = pkg.steps.find((each) => each.id === id)!;
+        const { hidden: earlier = [] } = there;
+        const on = earlier.find(({ picture }) => picture === imagePath);
+        const uncovered = annotations.filter(isBlur);
+        there.annotations = [];
+        there.hidden = earlier.filter((other) => other !== on);
+        there.hidden.push({ turned: null, ...on, picture: imagePath!, blurs: [], uncovered });
         const covered = SECRETS.filter((secret) => isHidden({ imagePath, annotations }, secret));
         await importer.replaceGuide(
           { key: '', source: 'dovra', file: '', pkg, image: async () => null },
