@@ -120,7 +120,6 @@ test('text that is being typed when a pull arrives is kept, as a conflict', asyn
   const saved = () =>
     page.evaluate(async () => JSON.stringify(await api.steps.list((await api.guides.list())[0]!.id)));
   await expect.poll(saved).toContain('Mind the toner');
-  // A reload by the browser would count as a press on the frame's close button.
-  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
+  await page.reload();
   await expect.poll(() => field.inputValue()).toBe('Mind the toner');
 });

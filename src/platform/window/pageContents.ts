@@ -81,6 +81,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private colorScheme: 'light' | 'dark' | null = null;
   /** What documents said when they were asked whether they may be left, and who waits for that. */
   private readonly unloadAnswers = new Mailbox<UnloadAnswer>();
+  /** The browser is about to load the document again, as its own keys make it do. */
+  private reloading = false;
   /** The X window that shows the page. */
   xWindow = 0;
 
@@ -232,9 +234,11 @@ export class PageContents extends Emitter<Events> implements WebContents {
 
   private async answerUnload(session: Session): Promise<void> {
     const { leaving, refused } = await this.unloadAnswers.take();
+    const { reloading } = this;
     // The engine hears no further request to close until this one is settled.
     await session.send('Page.handleJavaScriptDialog', { accept: leaving && !refused }).catch(() => {});
-    if (!leaving) this.emit('close-pressed');
+    if (!leaving && reloading) void this.setLeaving(true).then(() => session.tell('Page.reload'));
+    else if (!leaving) this.emit('close-pressed');
     else if (refused) this.emit('stayed');
   }
 
@@ -246,11 +250,20 @@ export class PageContents extends Emitter<Events> implements WebContents {
     });
     session.on('Page.frameAttached', ({ frameId }) => this.frames.set(frameId, { url: '', isTop: false }));
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId));
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === this.mainFrame) this.reloading = navigationType.startsWith('reload');
+    });
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === this.mainFrame) this.reloading = false;
+    });
     session.on('Page.frameNavigated', ({ frame }) => {
       const isTop = !frame.parentId;
       // The blank page that the window began with must not pass for a first document that goes unannounced.
       if (isTop && !this.frames.has(frame.id) && frame.url.endsWith(`/${BLANK_PAGE}`)) return;
-      if (isTop) this.unloadAnswers.empty();
+      if (isTop) {
+        this.unloadAnswers.empty();
+        this.reloading = false;
+      }
       if (isTop && this.frames.has(frame.id)) this.emit('page-gone', 'reload');
       this.frames.set(frame.id, { url: fromServed(frame.url) + (frame.urlFragment ?? ''), isTop });
     });
