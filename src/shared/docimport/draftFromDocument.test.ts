@@ -85,6 +85,11 @@ test.each([
     steps: ['Open it 0', 'Close it 1'],
   },
   {
+    name: 'prose, whose numbers belong to its sentences',
+    lines: ['1 lamp is on.', 0, '12.50 Euro are paid.', 1, '2 minutes later it ends.', 2],
+    steps: ['1 lamp is on 0', '12.50 Euro are paid 1', '2 minutes later it ends 2'],
+  },
+  {
     name: 'text above each picture, with what explains the picture before',
     lines: ['## One', 'a', 0, '= Figure', 'Tip: x', 'b', 'Tip: y', 1, 'c', 2, '## Two', 3, 'd', 4],
     steps: [
@@ -153,7 +158,7 @@ test.each([
 });
 
 test('prose whose text stands below its pictures titles them with it', () => {
-  const { steps } = draft(['# Setup', 0, '1 Open it.', 'Port: 25', 1, '= Figure', 'Close it.']);
+  const { steps } = draft(['# Setup', 0, '1 Open it.', 'Port: 25', 1, '= Figure', '2 Close it.']);
   expect(steps.map(({ title, image, html }) => [title, image, html])).toEqual([
     ['Open it', 0, '<p>Port: 25</p>'],
     ['Close it', 1, '<p>Figure</p>'],

@@ -22,6 +22,14 @@ const isStepParagraph = ({ list, text }: ParagraphBlock) => list?.ordered || STE
 const isStep = (block: DocumentBlock) =>
   block.kind === 'para' ? isStepParagraph(block) : block.kind === 'heading' && numbered(block.text);
 
+/** Whether lines are numbered as captions are: "1 Open it", "2 Close it". Other numbers belong to their sentences. */
+function areCounted(blocks: DocumentBlock[]): boolean {
+  const numbers = blocks.flatMap(
+    (block) => (block.kind === 'para' && numbered(block.text)?.groups?.number) || [],
+  );
+  return numbers.length > 1 && numbers.every((number, at) => Number(number) === at + 1);
+}
+
 interface OpenStep extends DraftStep {
   /** The description, paragraph by paragraph. */
   parts: Passage[];
@@ -69,6 +77,7 @@ class DraftBuilder {
   private readonly intro: Passage[] = [];
   private readonly hasSteps: boolean;
   private readonly prose: boolean;
+  private readonly counted: boolean;
   private current: OpenStep | null = null;
   private label: BlockType | null = null;
   private zone: 'normal' | 'intro' | 'skip' = 'normal';
@@ -81,6 +90,7 @@ class DraftBuilder {
   constructor(blocks: DocumentBlock[], belowTitle: boolean) {
     this.hasSteps = blocks.some(isStep);
     this.prose = !this.hasSteps && !blocks.some(({ kind }) => kind === 'heading');
+    this.counted = areCounted(blocks);
     this.aboveText = !belowTitle && blocks.some(({ kind }) => kind !== 'image');
     const sections = toSections(withCaptions(blocks));
     const standsAbove = hasTextAbove(sections);
@@ -106,6 +116,10 @@ class DraftBuilder {
   /** In prose, the line beside a picture titles its step. */
   private get titledBelow(): boolean {
     return this.prose && this.textBelow;
+  }
+
+  private captionTitle(line: string) {
+    return this.counted ? titleOf(line) : splitTitle(line);
   }
 
   private add(block: DocumentBlock): void {
@@ -140,7 +154,7 @@ class DraftBuilder {
     const fields = { title, depth: current?.depth ?? 0, image, notes };
     if (parts.length > 0 && (this.prose || title === UNTITLED)) {
       const at = captionIn(parts);
-      const caption = titleOf(parts[at]!.text);
+      const caption = this.captionTitle(parts[at]!.text);
       fields.title = caption.title;
       parts.splice(at, 1, ...(caption.rest ? [plain(caption.rest)] : []));
     }
@@ -200,7 +214,7 @@ class DraftBuilder {
     }
     current.own = { parts: parts.length, notes: current.notes.length };
     if (this.titledBelow && current.title === UNTITLED) {
-      const { title, rest } = titleOf(block.text);
+      const { title, rest } = this.captionTitle(block.text);
       current.title = title;
       if (rest) parts.push(plain(rest));
     } else parts.push(passage(block));
