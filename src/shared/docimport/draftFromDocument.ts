@@ -5,10 +5,9 @@ import { type DraftStep, draftStep, type ImportDraft } from './draft';
 import { joined, type Passage, passage, plain } from './passages';
 import { captionIn, continued, UNTITLED } from './pictureTitle';
 import { splitTitle } from './splitTitle';
-import { BARE_LABEL, cleanText, NOTE_RE, noteType, paragraph, STEP_START } from './text';
+import { BARE_LABEL, cleanText, NOTE_RE, NUM_HEADING, noteType, paragraph, STEP_START } from './text';
 
 const STEP_RE = new RegExp(`${STEP_START.source}\\s*(?<words>\\S.*)$`, 'u');
-const NUM_HEADING = /^\s*(?<number>\d{1,3}(?:\.\d{1,3})*)[.)]?\s+(?<words>\S.*)$/;
 const INTRO_HEADING = /^(?:introduction|overview|summary|about this (?:guide|document|procedure))$/i;
 const SKIP_HEADING = /^(?:table of )?contents$/i;
 

@@ -14,6 +14,7 @@ const LABEL = `(${Object.keys(NOTE_TYPES).join('|')})`;
 
 /** The blank may be missing before a capital or a letter without case, where no decimal or file name goes on. */
 export const STEP_START = /^\s*(?:[Ss][Tt][Ee][Pp]\s*)?\d{1,3}(?:\s*[.):-]\s|\.(?=[\p{Lu}\p{Lo}]))/u;
+export const NUM_HEADING = /^\s*(?<number>\d{1,3}(?:\.\d{1,3})*)[.)]?\s+(?<words>\S.*)$/;
 export const NOTE_RE = new RegExp(`^\\s*${LABEL}\\s*[:\\-–—]\\s*(.*)$`, 'is');
 export const BARE_LABEL = new RegExp(`^\\s*${LABEL}\\s*(?::\\s*)?$`, 'i');
 

@@ -56,6 +56,25 @@ test('dots that are drawn start list items too, and these are no headings', () =
   ]);
 });
 
+test('list items that stand out are headings, but not beside plain ones or in a numbered step', () => {
+  const item = (text: string, y: number, more: Partial<TextRun> = {}) =>
+    run(text, y, { x: 20, bullet: true, bold: true, ...more });
+  const needs = [item('Paper', 0), item('Ink', 12, { bold: false }), run('Then:', 40)];
+  const nested = item('Lift it', 92, { x: 40, bold: false });
+  const runs = [
+    ...needs,
+    item('Lid', 80),
+    nested,
+    item('Tray', 120, { size: 14 }),
+    item('Go', 136, { size: 14 }),
+  ];
+  const before = ['* Paper', '* Ink', 'Then:'];
+  expect(layout(runs)).toEqual([...before, 'h2 Lid', '* Lift it', 'h1 Tray', 'h1 Go']);
+  const items = [...before, '* Lid', '* Lift it', '* Tray', '* Go'];
+  expect(layout([run('1. Print', -40), ...runs])).toEqual(['1. Print', ...items]);
+  expect(layout([run('1 Print', -40, { size: 14 }), ...runs])).toEqual(['h1 1 Print', ...items]);
+});
+
 test('an arrow of a symbol font is a bullet only at the start', () => {
   expect(layout([run('\uf0e0 File \uf0e0 Open', 0)])).toEqual(['* File → Open']);
 });

@@ -2,7 +2,7 @@
 import type { Rect } from '../../geometry';
 import { covers } from '../../rects';
 import type { DocumentBlock } from '../document';
-import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
+import { BARE_LABEL, NOTE_RE, NUM_HEADING, paragraph, STEP_START } from '../text';
 import { ARROWS } from '../word/run';
 import { bodySize, isOver, type TextLine, type TextRun, toLines } from './lines';
 import { type PlacedImage, placePictures } from './placePictures';
@@ -42,15 +42,43 @@ function letteredItems(): (line: TextLine) => boolean {
   };
 }
 
+/**
+ * Tells the bullet items that are no titles. Where all items of a list stand out, they are its steps, unless the list
+ * belongs to a numbered one. A list ends at a line that begins further left.
+ */
+function listItems(lines: TextLine[], smallest: number, isHeading: (line: TextLine) => boolean) {
+  const levels = new Map<TextLine, string>();
+  const plain = new Set<string | undefined>();
+  let list = 0;
+  let indent = 0;
+  let inStep = false;
+  for (const line of lines) {
+    const { bold, size, text, x } = line;
+    if (BULLET.test(text)) {
+      const level = `${list} ${Math.round(x)}`;
+      levels.set(line, level);
+      if (inStep || (!bold && size < smallest)) plain.add(level);
+      indent = x;
+    } else {
+      if (x < indent - 1) list += 1;
+      if (STEP_START.test(text)) inStep = true;
+      else if (isHeading(line)) inStep = NUM_HEADING.test(text);
+    }
+  }
+  return (line: TextLine) => plain.has(levels.get(line));
+}
+
 function headingLevels(lines: TextLine[], smallest: number): (line: TextLine) => number | null {
   const isBig = ({ size, text }: TextLine) => size >= smallest && text.length <= 120;
   const sizes = [...new Set(lines.filter(isBig).map(({ size }) => Math.round(size)))].sort((a, b) => b - a);
-  return (line) => {
+  const levelOf = (line: TextLine) => {
     if (isBig(line)) return Math.min(3, sizes.indexOf(Math.round(line.size)) + 1);
     const { bold, text } = line;
     const isText = /[.:,;]$/.test(text) || STEP_START.test(text) || BARE_LABEL.test(text);
     return bold && text.length <= 70 && !isText ? sizes.length + 1 : null;
   };
+  const isItem = listItems(lines, smallest, (line) => levelOf(line) !== null);
+  return (line) => (isItem(line) ? null : levelOf(line));
 }
 
 function continues(open: Passage, { page, y, size, text }: TextLine): boolean {
@@ -63,7 +91,8 @@ function continues(open: Passage, { page, y, size, text }: TextLine): boolean {
 function wraps(open: Passage, { page, y, size, text }: TextLine, smallest: number): boolean {
   const adjoins = open.page === page && y > open.lastY && y - open.lastY < 1.5 * size;
   const isSame = Math.abs(size - open.size) < 1 && size >= smallest;
-  return open.heading !== null && adjoins && isSame && !/^(?:step\s*)?\d/i.test(text);
+  const startsBlock = BULLET.test(text) || /^(?:step\s*)?\d/i.test(text);
+  return open.heading !== null && adjoins && isSame && !startsBlock;
 }
 
 /** Whether a column ends with a picture that the text before it does not go on behind. */
@@ -115,8 +144,8 @@ function withoutMarkers(lines: TextLine[], images: PlacedImage[]): TextLine[] {
 
 function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
   if ('image' in item) return { kind: 'image', image: item.image };
-  if (item.heading !== null) return { kind: 'heading', level: item.heading, text: withArrows(item.text) };
   const text = withArrows(item.text.replace(BULLET, ''));
+  if (item.heading !== null) return { kind: 'heading', level: item.heading, text };
   return {
     kind: 'para',
     text,

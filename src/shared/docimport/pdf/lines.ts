@@ -86,7 +86,7 @@ function finished(line: OpenLine): TextLine {
   return Object.assign(line, {
     size: Math.max(...runs.map(({ size }) => size)),
     text: cleanText(joined(inReadingDirection(runs))).replace(SHAPED, (letter) => letter.normalize('NFKC')),
-    bold: runs.every(({ bold, bullet, text }) => (bold && !bullet) || !text.trim()),
+    bold: runs.every(({ bold, text }) => bold || !text.trim()),
   });
 }
 
