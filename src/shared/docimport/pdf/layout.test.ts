@@ -239,13 +239,14 @@ test('a step that starts beside its picture comes before it, but not one that is
   ]);
 });
 
-test('numbers that mark places on a screenshot are no text, but on a scan they are', () => {
+test('numbers that mark places on a screenshot are no text, but on a background they are', () => {
   const runs = ['Fill it in', 'Read it'].flatMap((text, at) => [
     run(text, 5, { page: at + 1 }),
     run('1', 60 + 20 * at, { page: at + 1, width: 5 }),
   ]);
   const images = [picture(0, 30), picture(1, 0, { page: 2 })];
-  expect(layout(runs, images)).toEqual(['Fill it in', 0, 1, 'Read it', '1']);
+  const foot = run('Page foot', 500, { page: 2 });
+  expect(layout([...runs, foot], images)).toEqual(['Fill it in', 0, 1, 'Read it', '1', 'Page foot']);
 });
 
 test('a scan comes after the text on it, which is no caption, but a cover comes first', () => {

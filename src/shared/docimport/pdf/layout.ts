@@ -132,14 +132,14 @@ function isScanned(lines: TextLine[], images: PlacedImage[]): boolean {
 }
 
 /**
- * A number alone on a screenshot marks a place there, and the picture shows it. All of a page's text is on a scan or
+ * A number on a screenshot marks a place there, and the picture shows it. With text on it too, the picture is a scan or
  * a background, where a number may be anything.
  */
 function withoutMarkers(lines: TextLine[], images: PlacedImage[]): TextLine[] {
-  const isScan = (image: PlacedImage) => lines.every((line) => line.page !== image.page || isOn(image, line));
-  const isMarker = (line: TextLine) =>
-    /^\d{1,2}$/.test(line.text) && images.some((image) => isOn(image, line) && !isScan(image));
-  return lines.filter((line) => !isMarker(line));
+  const isNumber = ({ text }: TextLine) => /^\d{1,2}$/.test(text);
+  const texts = lines.filter((line) => !isNumber(line));
+  const screenshots = images.filter((image) => !texts.some((line) => isOn(image, line)));
+  return lines.filter((line) => !isNumber(line) || !screenshots.some((image) => isOn(image, line)));
 }
 
 function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
