@@ -1,4 +1,4 @@
-import type { BlurMode } from '@shared/annotations';
+import { type BlurMode, isBlur } from '@shared/annotations';
 import { expect, it } from 'vitest';
 import { undoesBlurs } from './stepSnapshots';
 import { TestGuide, testGuide } from './testSteps';
@@ -48,9 +48,21 @@ it.each(['pixelate', 'solid'] as const)('takes back and repeats a blur’s chang
   steps.setImageEdits(id, { annotations: [{ ...blur, mode }], crop: null });
   const after = steps.snapshot(guide.id);
   for (const states of [before, after, before]) {
-    steps.applySnapshot(guide.id, states, undoesBlurs(['b']));
+    steps.applySnapshot(guide.id, states, undoesBlurs(steps.require(id).annotations.filter(isBlur)));
     expect(steps.snapshot(guide.id)).toEqual(states);
   }
+});
+
+it('leaves a blur that was enlarged after the undone change drew it', () => {
+  const guide = testGuide('');
+  const { steps } = guide;
+  const { id } = steps.create(guide.id, { imagePath: 'a.png' });
+  const before = steps.snapshot(guide.id);
+  const blur = { kind: 'blur', id: 'b', x: 1, y: 1, width: 9, height: 9, reason: 'manual' } as const;
+  const annotations = [{ ...blur, width: 90 }];
+  steps.setImageEdits(id, { annotations, crop: null });
+  steps.applySnapshot(guide.id, before, undoesBlurs([blur]));
+  expect(steps.require(id).annotations).toEqual(annotations);
 });
 
 it('leaves a blur that was drawn on a picture after the undone change replaced that', () => {

@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { BlurMark } from '@shared/annotations';
+import { type BlurMark, isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
 import { transaction } from './database';
+import { isSameIn } from './hidden';
 import type { StepTable } from './stepTable';
 
 const STATE_FIELDS = [
@@ -20,14 +21,17 @@ const STATE_FIELDS = [
 
 const TEXT_FIELDS = ['title', 'description'] as const;
 
-/** Whether going back uncovers a blur that the states leave out. `isBack` tells whether another picture comes back. */
+/**
+ * Whether going back uncovers a blur that the states leave out, given as the step shows it now. `isBack` tells whether
+ * another picture comes back.
+ */
 export type Undoes = (blur: BlurMark, isBack: boolean) => boolean;
 
-/** For undoing a change that ended with these marks, or with all. */
+/** For undoing a change that ended with these blurs, or with all. What somebody made of them since is not undone. */
 export const undoesBlurs =
-  (changed?: readonly string[]): Undoes =>
+  (changed?: readonly BlurMark[]): Undoes =>
   (blur, isBack) =>
-    (!changed || changed.includes(blur.id)) && (!isBack || blur.reason === 'manual');
+    (!changed || isSameIn(changed, blur)) && (!isBack || blur.reason === 'manual');
 
 /** The state of every step of the guide, live and trashed, in an order that depends only on what is stored. */
 export function takeSnapshot(steps: StepTable, guideId: string, withText: boolean): StepState[] {
@@ -66,8 +70,9 @@ export function applySnapshot(
       const isBack = changed.includes('imagePath');
       // The marks belong to the picture, even where they are the same.
       if (isBack && !changed.includes('annotations')) changed.push('annotations');
+      const shown = new Map(step.annotations.filter(isBlur).map((blur) => [blur.id, blur]));
       steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, (blur) =>
-        undoes(blur, isBack),
+        undoes(shown.get(blur.id) ?? blur, isBack),
       );
       if (step.settings.sharedFrom && !state.settings.sharedFrom) steps.noteUnlinked(state.id);
       if (changed.includes('imagePath') && state.controlBounds && step.capture?.element) {

@@ -1,4 +1,4 @@
-import type { CropRect, ImageEdits } from '../annotations';
+import type { BlurMark, CropRect, ImageEdits } from '../annotations';
 import type { Turn } from '../annotations/imageTransform';
 import type { OcrLine } from '../capture';
 import type {
@@ -53,8 +53,8 @@ export interface StepsApi {
   copyAnnotations(sourceId: string, annotationIds: string[], targetIds: string[]): Promise<number>;
   setCrop(ids: string[], crop: CropRect | null): Promise<void>;
   snapshot(guideId: string, options?: { text?: boolean }): Promise<StepState[]>;
-  /** For an undo: blurs that are not among the `changed` marks stay; without a list, all are as recorded. */
-  applySnapshot(guideId: string, states: StepState[], changed?: string[]): Promise<void>;
+  /** For an undo: blurs that are not among the `changed` ones stay; without a list, all are as recorded. */
+  applySnapshot(guideId: string, states: StepState[], changed?: BlurMark[]): Promise<void>;
   trash(ids: string[]): Promise<void>;
   restore(ids: string[]): Promise<void>;
   purge(ids: string[]): Promise<void>;

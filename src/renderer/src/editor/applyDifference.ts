@@ -1,3 +1,4 @@
+import { isBlur } from '@shared/annotations';
 import { applyOrder, type Lists } from '@shared/applyOrder';
 import type { StepState } from '@shared/records';
 import { childrenOf, placementsFrom, type TreeItem } from '@shared/steptree';
@@ -119,11 +120,16 @@ function applyFields<T extends object>(from: T, to: T, now: T): T {
   return fields;
 }
 
-/** Callouts, choices and marks are told by their ids; any other value is replaced as a whole. */
+/**
+ * Callouts, choices and marks are told by their ids; any other value is replaced as a whole. A blur that was changed since
+ * is another one: going back would uncover what it hides by now.
+ */
 function applyValue(from: unknown, to: unknown, now: unknown): unknown {
   if (isSame(from, now)) return to;
   if (!hasIds(from) || !hasIds(to) || !hasIds(now)) return now;
   const [starts, ends, members] = [byId(from), byId(to), byId(now)];
+  for (const [id, member] of members)
+    if (isBlur(member) && !isSame(starts.get(id), member)) for (const side of [starts, ends]) side.delete(id);
   const [before, after, order] = [starts, ends, members].map((side) => new Map([[null, [...side.keys()]]]));
   return applyOrder(before!, after!, order!)
     .get(null)!

@@ -150,6 +150,16 @@ test('blurs and steps that come while a change runs are no part of it', async ()
   expect(outline()).toContain('Captured');
 });
 
+test('a blur that is enlarged elsewhere while a change runs stays so when that is undone', async () => {
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const blur = { kind: 'blur', id: 'b', x: 0, y: 0, width: 9, height: 9, reason: 'manual' } as const;
+  const show = (annotations: Annotation[]) => api.steps.setImageEdits(step!.id, { annotations, crop: null });
+  await show([blur]);
+  await editor().mutate('Add screenshot', () => show([{ ...blur, width: 90 }]));
+  await editor().undo();
+  expect(stepById(step!.id)?.annotations).toEqual([{ ...blur, width: 90 }]);
+});
+
 test('a second change is refused while one runs; undo and typed text are not', async () => {
   await editorActions.rearrange('down', ids('A'));
   await editorActions.addBranch(id('A')).catch(() => {});

@@ -102,7 +102,7 @@ export function undoActions(
         const present = keepSame(entry.after, await api.steps.snapshot(guideId, { text }));
         const next = travelled(entry, kind, present);
         const left = kind === 'undo' ? entry.after : entry.before;
-        const blurs = left.flatMap((state) => state.annotations.filter(isBlur).map(({ id }) => id));
+        const blurs = left.flatMap((state) => state.annotations.filter(isBlur));
         if (next) await api.steps.applySnapshot(guideId, next, blurs);
         if (get().guideId !== guideId) return;
         set((now) => ({ [taken]: whole(now[taken]).filter((other) => other !== entry) }));

@@ -11,16 +11,19 @@ export interface UndoEntry {
 }
 
 /**
- * The steps after a change, without the blurs that came beside it while it ran, so that undoing it leaves them alone. What
- * adds blurs itself passes `addBlurs`.
+ * The steps after a change, without the blurs that came or changed beside it while it ran, so that undoing it leaves them
+ * alone. What adds blurs itself passes `addBlurs`.
  */
 export function ownOutcome(before: StepState[], after: StepState[]): StepState[] {
   const start = new Map(before.map((state) => [state.id, state]));
   return after.map((state) => {
     const old = start.get(state.id);
     if (!old || old.imagePath !== state.imagePath) return state;
-    const known = new Set(old.annotations.map((mark) => mark.id));
-    return { ...state, annotations: state.annotations.filter((mark) => !isBlur(mark) || known.has(mark.id)) };
+    const known = new Map(old.annotations.map((mark) => [mark.id, mark]));
+    const annotations = state.annotations.flatMap((mark) =>
+      isBlur(mark) ? (known.get(mark.id) ?? []) : mark,
+    );
+    return { ...state, annotations };
   });
 }
 

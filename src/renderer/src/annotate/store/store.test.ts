@@ -257,6 +257,38 @@ test('undoing a turn leaves a blur that was drawn elsewhere since', async () => 
   expect(await storedKinds()).toEqual(['blur']);
 });
 
+test.each([
+  ['drawing', [], [BLUR], 'undo'],
+  ['enlarging', [BLUR], [{ ...BLUR, width: 20 }], 'undo'],
+  ['deleting', [BLUR], [], 'redo'],
+] as const)('a blur that was changed elsewhere stays so when its %s is taken back', async (...row) => {
+  const [, before, after, kind] = row;
+  for (const marks of [before, after]) {
+    await annotate().open(first);
+    annotate().change([...marks]);
+    await annotate().close();
+  }
+  if (kind === 'redo') await editor().undo();
+  const annotations = [{ ...BLUR, y: 40, width: 20 }];
+  await api.steps.setImageEdits(first, { annotations, crop: null });
+  await editor()[kind]();
+  expect((await stored()).annotations).toEqual(annotations);
+});
+
+test('a blur that was drawn before a turn and enlarged elsewhere since outlasts undoing both', async () => {
+  const size = { width: 1, height: 1 };
+  addMarks([BLUR]);
+  await saveNow();
+  const turned = turnStep('flip-vertical', await stored(), size);
+  await api.steps.turnImage(first, picture(3), turned, 'flip-vertical');
+  await annotate().reloadStep();
+  await annotate().close();
+  const [blur] = turned.annotations as [typeof BLUR];
+  await api.steps.setImageEdits(first, { annotations: [{ ...blur, width: 30 }], crop: null });
+  await editor().undo();
+  expect((await stored()).annotations).toEqual([{ ...BLUR, width: 30 }]);
+});
+
 test('words under a blur are answered as they are, and stay masked in the library', async () => {
   await core.scan.scan(first, true);
   expect(await annotate().loadOcr()).toMatchObject([{ text: 'Mail ada@example.com now' }]);
