@@ -443,6 +443,7 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
   const pictures = db.prepare('SELECT picture FROM hidden WHERE step_id = ?').pluck().all(copyId) as string[];
   for (const picture of pictures) {
     const copied = hiddenOn(db, copyId, picture)!;
+    if (copied.turned && !hiddenOn(db, stepId, picture)) keepTurned(db, { ...copied, stepId }, copied.turned);
     const { blurs = [], uncovered: bare = [] } = hiddenOn(db, stepId, picture) ?? {};
     const isBare = (mark: BlurMark) => isSameIn(bare, mark) && !isHiddenBy(mark, blurs);
     const bared = copied.blurs.filter(isBare);

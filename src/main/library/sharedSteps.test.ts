@@ -385,6 +385,28 @@ test('what a linked step uncovers stays so until its set uncovers it too and hid
   expect(linked(guide.id)[0]!.annotations).toEqual([blur]);
 });
 
+test('what a linked step uncovers stays so when the picture is turned in its set', () => {
+  const set = shared.create(guide.id, guide.ids('B'), 'Set').id;
+  const original = guide.steps.list(set)[0]!.id;
+  const file = picture(set, original);
+  const blur = { kind: 'blur', id: 'name', x: 1, y: 1, width: 50, height: 9, reason: 'manual' } as const;
+  for (const [id, annotations] of [
+    [original, [blur]],
+    [linked(guide.id)[0]!.id, []],
+  ] as const) {
+    guide.steps.setImageEdits(id, { annotations: [...annotations], crop: null });
+    shared.sync();
+  }
+  const turned = { picture: file, turn: 'flip-vertical', size: { width: 100, height: 60 } } as const;
+  const edits = turnStep(turned.turn, guide.steps.require(original), turned.size);
+  guide.steps.refreshImage(original, 'turned.png', edits, turned);
+  shared.sync();
+  expect(linked(guide.id)[0]).toMatchObject({
+    imagePath: expect.not.stringContaining(file),
+    annotations: [],
+  });
+});
+
 test('translations and single copied steps hide what their set does, and go on when it hides that by a crop', () => {
   const set = shared.create(guide.id, guide.ids('BC'), 'Set').id;
   const original = guide.steps.list(set)[0]!.id;
