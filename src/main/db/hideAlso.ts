@@ -87,7 +87,10 @@ export function hiddenSince(before: readonly Hidden[], now: readonly Hidden[]): 
     const all = byStep.get(stepId) ?? [];
     const same = all.filter((on) => on.picture === picture);
     const known = (same.length > 0 ? same : all).flatMap((on) => on.blurs);
-    return blurs.filter((blur) => !wasHidden(blur, known));
+    // On a turned or retaken picture it has another place.
+    const isKnown = (blur: BlurMark) =>
+      same.length > 0 ? wasHidden(blur, known) : known.some(({ id }) => id === blur.id);
+    return blurs.filter((blur) => !isKnown(blur));
   });
   return new Set(added.map(({ id }) => id));
 }

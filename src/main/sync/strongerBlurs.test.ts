@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
+import { turnStep } from '@shared/annotations/imageTransform';
 import { beforeEach, expect, it } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
@@ -199,4 +200,18 @@ it('a removed blur stays removed when this copy wins, whatever deleted duplicate
   await a.sync.resolve(guide, 'mine');
   await rest();
   expect([modesIn(a), modesIn(b)]).toEqual([['pixelate'], ['pixelate']]);
+});
+
+it('a removed blur stays removed when this copy wins, though the other computer turned the picture', async () => {
+  const [step] = a.steps.list(guide);
+  const turned = { picture: PICTURE, turn: 'flip-vertical', size: { width: 100, height: 60 } } as const;
+  const file = '00000000-0000-4000-8000-000000000002.png';
+  writeFileSync(join(a.library.files.ensureDir(guide), file), picture(2));
+  a.steps.refreshImage(step!.id, file, turnStep(turned.turn, step!, turned.size), turned);
+  await a.sync.run();
+  mark(b, []);
+  expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
+  await b.sync.resolve(guide, 'mine');
+  await rest();
+  expect([modesIn(a), modesIn(b)]).toEqual([[], []]);
 });
