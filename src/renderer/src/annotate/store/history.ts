@@ -1,4 +1,6 @@
-import type { Annotation, CropRect, ImageEdits } from '@shared/annotations';
+import { type Annotation, type BlurMark, type CropRect, type ImageEdits, isBlur } from '@shared/annotations';
+import { isDrawnBlur } from '@shared/guideme/refitStep';
+import { sameRect } from '@shared/rects';
 import { fitTexts } from './fitTexts';
 import { editsSave } from './saving';
 import type { GetState, SetState } from './state';
@@ -7,6 +9,17 @@ const MAX_HISTORY = 200;
 
 function withMarks(edits: ImageEdits, marks: readonly Annotation[]): ImageEdits {
   return { ...edits, annotations: [...edits.annotations, ...marks] };
+}
+
+/** An automatic blur that the person moves or resizes is theirs from then on: no scan finds again what it hides. */
+function claimBlurs(before: readonly Annotation[], after: Annotation[]): Annotation[] {
+  const known = new Map(before.filter(isBlur).map((blur) => [blur.id, blur]));
+  const isClaimed = (mark: Annotation): mark is BlurMark =>
+    isBlur(mark) && !sameRect(mark, known.get(mark.id) ?? mark) && !isDrawnBlur(mark);
+  // An unchanged list stays the same one.
+  return after.some(isClaimed)
+    ? after.map((mark) => (isClaimed(mark) ? { ...mark, reason: 'manual' } : mark))
+    : after;
 }
 
 /** A gesture is `begin`, any number of previews and `end`; a single action is one `change`. */
@@ -38,7 +51,8 @@ export function historyActions(set: SetState, get: GetState) {
   }
 
   function preview(annotations: Annotation[], crop: CropRect | null = get().crop): void {
-    set({ annotations: fitTexts(annotations), crop });
+    const before = get().base ?? current();
+    set({ annotations: fitTexts(claimBlurs(before.annotations, annotations)), crop });
   }
 
   function change(annotations: Annotation[], crop?: CropRect | null): void {

@@ -1,4 +1,4 @@
-import type { Annotation } from '@shared/annotations';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { noFrame, plainLook } from '@shared/annotations/imageLook';
 import { turnStep } from '@shared/annotations/imageTransform';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -46,6 +46,20 @@ beforeEach(async () => {
 });
 
 afterEach(() => annotate().close());
+
+test('an automatic blur that is enlarged counts as drawn by hand, until that is undone', async () => {
+  await core.scan.scan(first, true);
+  await editor().reload();
+  const reason = () => annotate().annotations.map((found) => isBlur(found) && found.reason);
+  const [blur] = annotate().annotations as [BlurMark];
+  expect(reason()).toEqual(['email']);
+  annotate().begin();
+  annotate().previewMarks({ ...blur, width: 2 * blur.width });
+  annotate().end();
+  expect(reason()).toEqual(['manual']);
+  annotate().undo();
+  expect(reason()).toEqual(['email']);
+});
 
 test.each([
   ['has', true],
