@@ -63,6 +63,19 @@ test('a window is painted before it shows, and hides with its page as it was', a
   await eventually(() => expect(window.isDestroyed()).toBe(true));
 });
 
+test('a window with an open dialog is not withdrawn from under it', async () => {
+  const { window } = await EnginePage.open(desktop);
+  await eventually(() => expect(window.isFocused()).toBe(true));
+  window.setEnabled(false);
+  window.hide();
+  await eventually(() => expect(window.isMinimized()).toBe(true));
+  window.setEnabled(true);
+  window.hide();
+  window.show();
+  await eventually(() => expect(window.isFocused()).toBe(true));
+  window.destroy();
+});
+
 test('a window that has to go again as soon as it is back stays away', async () => {
   const { window } = await EnginePage.open(desktop);
   await eventually(() => expect(window.isFocused()).toBe(true));

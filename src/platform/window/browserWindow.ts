@@ -33,6 +33,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private focused = false;
   private destroyed = false;
   private ready = false;
+  private enabled = true;
 
   constructor(private readonly options: WindowOptions) {
     super();
@@ -64,6 +65,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
 
   hide(): void {
     if (!this.visible) return;
+    // Window managers forget whose dialog it is once its window is withdrawn, and show that one above it later.
+    if (!this.enabled) {
+      this.minimize();
+      return;
+    }
     this.visible = false;
     this.native?.hide();
     this.focused = false;
@@ -121,6 +127,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   setEnabled(enabled: boolean): void {
+    this.enabled = enabled;
     this.webContents.ignoreInput(!enabled);
   }
 
