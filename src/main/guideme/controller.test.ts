@@ -1,6 +1,6 @@
 import { readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { BlurMark } from '@shared/annotations';
+import type { Annotation, BlurMark } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
@@ -193,9 +193,15 @@ test('a start that is overtaken, stopped or fails leaves no hook and no window',
 test('a refresh frames shots like the old ones, lists what it missed, and applies only the chosen', async () => {
   const settings = { sharedFrom: { guideId: 'set', insertId: 'i', stamp: 's' } };
   const reusable = { ...clickOn('Reusable'), settings };
-  const run = setUp(clickOn('Save'), { imagePath: 'old.png' }, reusable, clickOn('Gone'));
+  const box: Annotation = { kind: 'highlight', id: 'h', color: 'red', ...OTTER, x: 160 };
+  const byHand = { imagePath: 'old.png', annotations: [box] };
+  const run = setUp(clickOn('Save'), byHand, reusable, clickOn('Gone'));
   const { guideMe, guideId, ids, steps, versions, dir } = run;
   await black(800, 600).toFile(join(dir, 'old.png'));
+  run.native.recognizeText.mockImplementation(async (path: string) => {
+    const x = path.endsWith('old.png') ? 100 : 300;
+    return { width: 800, height: 600, lines: [{ text: 'Otter', words: [{ ...OTTER, x }] }] };
+  });
   await guideMe.start(guideId, null, 'refresh');
   await guideMe.settle();
   run.click({ x: 1010, y: 460 });
@@ -219,6 +225,8 @@ test('a refresh frames shots like the old ones, lists what it missed, and applie
   expect(shots[0]!.picture?.annotations).toMatchObject([
     { kind: 'blur', reason: 'email', x: 198, y: 98, width: 154, height: 24 },
   ]);
+  // It stands beside a word that has moved.
+  expect(shots[1]!.picture?.annotations).toContainEqual({ ...box, x: 360 });
   const grey = await sharp(join(dir, shots[0]!.file)).extractChannel(0).raw().toBuffer();
   expect(grey.indexOf(255)).toBe(50 * 800 + 100);
 

@@ -109,7 +109,7 @@ export class RefreshRun {
       files.ensureDir(step.guideId);
       const path = files.pathFor(step.guideId, file);
       await cut(grabbed, scene.monitor, frame, path);
-      const search = this.search(step, path, redact, told);
+      const search = this.search(step, path, redact, told, isAnchored(scene));
       this.searches.push(search.then((findings) => this.findings.set(file, findings)));
       this.keep({ stepId: id, number, title, file, ...seenIn(frame, scene) });
       return true;
@@ -127,6 +127,7 @@ export class RefreshRun {
     path: string,
     redact: RedactPreferences,
     told: Promise<BlurMark[]>,
+    anchored: boolean,
   ): Promise<Findings> {
     const { files, steps, native } = this.uses;
     const read = (path: string) => native().recognizeText(path, true);
@@ -134,7 +135,7 @@ export class RefreshRun {
     const drawn = step.annotations.filter(isDrawnBlur);
     const blurs = await told;
     try {
-      const before = drawn.length > 0 ? await readOld(step.imagePath!) : { lines: [] };
+      const before = drawn.length > 0 || !anchored ? await readOld(step.imagePath!) : { lines: [] };
       const earlier = originsOf(steps.db, step.id, drawn).filter(({ picture }) => picture !== step.imagePath);
       // A picture goes with the last version that shows it.
       const origins = await Promise.all(
@@ -161,7 +162,8 @@ export class RefreshRun {
   private refit(step: Step, shot: RefreshShot) {
     const { readings, automatic } = this.findings.get(shot.file) ?? NOTHING;
     const { unsure, ...edits } = refitStep(step, shot, readings);
-    return { unsure, edits: { ...edits, annotations: withBlurs(edits.annotations, automatic) } };
+    const dropped = droppedBlurs(step, shot, readings);
+    return { unsure, dropped, edits: { ...edits, annotations: withBlurs(edits.annotations, automatic) } };
   }
 
   /** The shots as their steps would show them. */
@@ -187,10 +189,11 @@ export class RefreshRun {
     for (const shot of chosen) {
       const step = steps.get(shot.stepId);
       if (!step || step.deletedAt) continue;
-      steps.refreshImage(step.id, shot.file, this.refit(step, shot).edits);
+      const { edits, dropped } = this.refit(step, shot);
+      steps.refreshImage(step.id, shot.file, edits);
       // The file is the step's now: a discard must not delete it, even when a later shot fails.
       session.shots = session.shots.filter((other) => other !== shot);
-      rescan(step.id, droppedBlurs(step, shot));
+      rescan(step.id, dropped);
     }
     this.discard();
     return chosen.length;
@@ -203,7 +206,7 @@ export class RefreshRun {
 
   private frameFor(step: Step, { width, height }: Size, scene: Scene): PhysicalRect {
     const key = `${width}x${height}`;
-    const anchored = scene.click !== null || scene.element !== null;
+    const anchored = isAnchored(scene);
     const last = this.frames.get(key);
     if (!anchored && last && covers(scene.monitor, last)) return last;
     const old = { width, height, click: step.click, element: step.capture?.element?.bounds ?? null };
@@ -232,6 +235,8 @@ export class RefreshRun {
 export function sizeOf(path: string): Promise<Size | null> {
   return readFile(path).then(imageInfo, () => null);
 }
+
+const isAnchored = ({ click, element }: Scene) => click !== null || element !== null;
 
 /** The scene in pixels of the screenshot that shows this frame. */
 function seenIn(frame: PhysicalRect, { click, element }: Scene) {

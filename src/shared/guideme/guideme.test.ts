@@ -72,11 +72,44 @@ test('edits follow the control to the new screenshot', () => {
     capture: { app: 'shop', element: { name: 'Save', bounds: shot.element } },
     unsure: true,
   });
-  expect(droppedBlurs(step, shot)).toMatchObject([{ id: 'auto', x: 20, y: 5 }]);
+  expect(droppedBlurs(step, shot, unread)).toMatchObject([{ id: 'auto', x: 20, y: 5 }]);
   // An outline around a control that now fills the picture would point nothing out.
   const wide = refitStep(step, { ...shot, element: rect(20, 55, 700, 30) }, unread);
   expect(wide.annotations[1]).toMatchObject({ id: 'outline', ...rect(106, 51, 88, 38) });
   expect(refitStep({ ...step, crop: rect(773, 0, 27, 100) }, shot, unread).crop).toBeNull();
+});
+
+test('without the control, edits follow the words around the place of the action', () => {
+  const reading = (x: number) => {
+    const labels = ['Name', 'Phone', 'Mail'].map((text, row) => ({
+      text,
+      ...rect(x, 40 + 40 * row, 60, 20),
+    }));
+    // The window moved, the desktop's clock did not.
+    const words = [...labels, { text: 'Monday', ...rect(700, 580, 60, 20) }];
+    return { lines: words.map((word) => ({ text: word.text, words: [word] })) };
+  };
+  const annotations: Annotation[] = [
+    { kind: 'click-marker', id: 'at', shape: 'circle', size: 20, fill: 'red', stroke: 'red', x: 110, y: 90 },
+    { kind: 'highlight', id: 'box', color: 'red', ...rect(95, 75, 90, 40) },
+  ];
+  const capture = { app: 'shop', element: { name: '', bounds: rect(100, 80, 80, 30) } };
+  const step = { annotations, crop: rect(0, 0, 200, 200), click: { x: 110, y: 90 }, capture };
+  const shot = { width: 800, height: 600, click: null, element: null };
+  const readings = { before: reading(20), now: reading(320) };
+  const edits = {
+    annotations: [
+      { id: 'at', x: 410, y: 90 },
+      { id: 'box', x: 395, y: 75 },
+    ],
+    crop: rect(300, 0, 200, 200),
+  };
+  expect(refitStep(step, shot, readings)).toMatchObject({
+    ...edits,
+    click: { x: 410, y: 90 },
+    capture: { element: { bounds: rect(400, 80, 80, 30) } },
+  });
+  expect(refitStep({ ...step, click: null, capture: null }, shot, readings)).toMatchObject(edits);
 });
 
 test('pictures differ by the share of their pixels that changed', () => {

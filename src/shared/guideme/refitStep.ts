@@ -4,7 +4,8 @@ import { OUTLINE_PAD, usableOutline } from '../capture/markers';
 import type { ImageRect, Point, Size } from '../geometry';
 import type { RefitEdits } from '../library';
 import type { Step } from '../records';
-import { centerOf, growRect } from '../rects';
+import { centerOf, growRect, squareAround, unionRects } from '../rects';
+import { movedWords, shiftAround } from './movedWords';
 import { type Readings, refitBlurs } from './refitBlurs';
 import type { RefreshShot } from './refresh';
 import { anchorShift } from './refreshFrame';
@@ -21,8 +22,10 @@ interface Refit extends RefitEdits {
 
 /** A step's edits on its new screenshot. Automatic blurs are left out: they are made anew. */
 export function refitStep(step: Edited, shot: Shot, readings: Readings): Refit {
-  const shift = shiftOf(step, shot);
+  const shift = shiftOf(step, shot, readings);
   const { capture } = step;
+  const recorded = capture?.element?.bounds;
+  const element = shot.element ?? (recorded && moved(recorded, shift));
   const marks = step.annotations.filter(isAnnotation);
   const drawn = marks.filter(isDrawnBlur);
   const { blurs, sure } = refitBlurs(drawn, readings, shot, shift);
@@ -34,16 +37,16 @@ export function refitStep(step: Edited, shot: Shot, readings: Readings): Refit {
     crop: step.crop && fitCrop(moved(step.crop, shift), shot),
     click: shot.click ?? (step.click && moved(step.click, shift)),
     capture:
-      capture?.element && shot.element
-        ? { ...capture, element: { ...capture.element, bounds: shot.element } }
+      capture?.element && element
+        ? { ...capture, element: { ...capture.element, bounds: element } }
         : capture,
     unsure: !sure,
   };
 }
 
 /** The blurs that `refitStep` leaves out, moved like the rest. */
-export function droppedBlurs(step: Edited, shot: Shot): BlurMark[] {
-  const shift = shiftOf(step, shot);
+export function droppedBlurs(step: Edited, shot: Shot, readings: Readings): BlurMark[] {
+  const shift = shiftOf(step, shot, readings);
   return step.annotations
     .filter(isAnnotation)
     .filter(isBlur)
@@ -56,8 +59,14 @@ export function isDrawnBlur(mark: Annotation): mark is BlurMark {
   return isBlur(mark) && (mark.reason === 'manual' || mark.reason === 'password');
 }
 
-function shiftOf({ click, capture }: Edited, shot: Shot): Point {
-  return anchorShift({ click, element: capture?.element?.bounds ?? null }, shot) ?? { x: 0, y: 0 };
+/** How far the action has moved, or else the words around it: the new screenshot may show another part of the screen. */
+function shiftOf({ click, capture, annotations }: Edited, shot: Shot, { before, now }: Readings): Point {
+  const element = capture?.element?.bounds ?? null;
+  const shift = anchorShift({ click, element }, shot);
+  if (shift) return shift;
+  const marked = unionRects(annotations.filter(isAnnotation).map(bounds));
+  const place = click ? squareAround(click, 0) : (element ?? marked);
+  return (place && shiftAround(place, movedWords(before.lines, now.lines))) ?? { x: 0, y: 0 };
 }
 
 function moved<P extends Point>(place: P, by: Point): P {
