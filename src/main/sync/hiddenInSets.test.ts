@@ -611,6 +611,14 @@ it.each<[string, (c: TestComputer) => unknown]>([
   },
 );
 
+it('hides in steps what their set hides while somebody unlinks them on another computer', async () => {
+  b.shared.unlink(guide, pictured(b, guide).settings.sharedFrom!.insertId);
+  mark(a, [BLUR]);
+  a.shared.sync();
+  await rest();
+  expect([blursIn(a, guide), blursIn(b, guide)]).toEqual([1, 1]);
+});
+
 it('a copy of a guide hides what the set does on a computer that lacks that', async () => {
   const c = await withoutSet();
   await rest(undefined, [a, b, c]);

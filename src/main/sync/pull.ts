@@ -53,6 +53,9 @@ const isGone = (error: unknown) => error instanceof CloudError && error.status =
 export const staysUnreadable = (error: unknown): boolean =>
   error instanceof DecryptError || (error instanceof PlainError && !(error instanceof CloudError));
 
+/** Whether the step still follows a set, or lost its link only on a computer that lacks that. */
+const followsSet = (step: PackageStep) => step.settings.sharedFrom !== null || wasLinked(step);
+
 /** Brings cloud guides into the library. */
 export class Puller {
   constructor(
@@ -257,8 +260,7 @@ export class Puller {
     const hides = hiddenInPackage(newer);
     if ([common, here].every((pkg) => hidesMore(hiddenInPackage(pkg), hides))) return false;
 
-    const isLinked = (step: PackageStep) => step.settings.sharedFrom !== null || wasLinked(step);
-    const linked = new Set(newer.steps.filter(isLinked).map(({ id }) => id));
+    const linked = new Set(newer.steps.filter(followsSet).map(({ id }) => id));
     // Where a set is not synced, only its copies tell other computers of its changes.
     const synced = this.copiesOf(guideId, (setId) => this.links.get(setId) !== undefined);
     const copies = new Set(newer.steps.map(insertIdOf).filter((id) => synced.has(id)));
@@ -322,7 +324,9 @@ export class Puller {
     const since = uncoveredSince(common ? hiddenInPackage(common) : [], hiddenInPackage(newer));
     if (!hasFollowed(this.links.get(link.guideId) ?? link)) return since;
     // Linked copies tell by their sets what was hidden in them since, unless they are gone there.
-    const copies = new Set(newer.steps.flatMap(({ id }) => (isCopy(this.db, id) ? id : [])));
+    const copies = new Set(
+      newer.steps.flatMap((step) => (followsSet(step) && isCopy(this.db, step.id) ? step.id : [])),
+    );
     return (on) => (copies.has(on.stepId) ? uncoversAll : since(on));
   }
 
