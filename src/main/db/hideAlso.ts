@@ -20,7 +20,7 @@ import {
   type Uncovers,
   withFreeIds,
 } from './hidden';
-import { outdate } from './setStamps';
+import { outdate, setStamps } from './setStamps';
 import { StepTable } from './stepTable';
 
 /** On one picture of a step. */
@@ -139,7 +139,8 @@ export function hideAlso(
       changed.map(({ id }) => id),
     );
     const showsLess = changed.some(({ deletedAt }) => deletedAt === null);
-    if (showsLess) steps.touchGuides([guideId]);
+    // A set that only follows its copies has no new edition: they may show a later one, which another computer has.
+    if (showsLess && (inSets || !setStamps(db).has(guideId))) steps.touchGuides([guideId]);
     if (inSets) hideInSets(db, all, outdated);
     return showsLess;
   });

@@ -619,6 +619,32 @@ it('hides in steps what their set hides while somebody unlinks them on another c
   expect([blursIn(a, guide), blursIn(b, guide)]).toEqual([1, 1]);
 });
 
+/** What is done in the set, by the title that its second step is to have, or by what it is to hide. */
+it.each<[string, ...(string | BlurMark[])[]]>([
+  ['hid a text before', [BLUR], 'New'],
+  ['hid a text since', 'New', [BLUR]],
+  ['uncovered a text before', [], 'New'],
+  ['uncovered a text since', 'New', []],
+  ['typed a title once more', 'New', 'New'],
+])(
+  'guides show the last edition of a set that is no longer synced after somebody %s',
+  async (_, ...edits) => {
+    mark(a, [{ ...BLUR, id: 'other', x: 20 }]);
+    await rest();
+    await b.sync.stop(set, false);
+    const edit = async (computer: TestComputer, change: string | BlurMark[]) => {
+      if (typeof change !== 'string') mark(computer, change);
+      else computer.steps.update(computer.steps.list(set)[1]!.id, { title: change });
+      await rest();
+      const titles = [a, b].map(({ steps }) => steps.list(guide).map(({ title }) => title));
+      expect(titles).toEqual(Array(2).fill(['Own', ...computer.steps.list(set).map(({ title }) => title)]));
+      for (const each of [a, b]) expect(blursIn(each, guide)).toBeGreaterThanOrEqual(blursIn(computer, set));
+    };
+    for (const change of edits) await edit(b, change);
+    await edit(a, 'Newest');
+  },
+);
+
 it('a copy of a guide hides what the set does on a computer that lacks that', async () => {
   const c = await withoutSet();
   await rest(undefined, [a, b, c]);

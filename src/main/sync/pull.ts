@@ -73,10 +73,10 @@ export class Puller {
       check?.();
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
-      if (!restore) this.keepEditions(link, loaded.pkg);
-      const hiddenAgain = restore ? undefined : await this.keepLinks(link, fetched);
       // A guide that followed its sets or linked copies may hide more than was ever sent.
-      const isInStep = check !== undefined && !hasFollowed(this.links.get(guideId) ?? link);
+      const isInStep = () => check !== undefined && !hasFollowed(this.links.get(guideId) ?? link);
+      if (!restore) this.keepEditions(link, loaded.pkg, isInStep());
+      const hiddenAgain = restore ? undefined : await this.keepLinks(link, fetched);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, {
@@ -88,7 +88,7 @@ export class Puller {
         },
         // Nothing was changed here since it was last in step.
         isLater: check !== undefined,
-        uncovers: restore || isInStep ? undefined : await this.uncovers(link, loaded.pkg),
+        uncovers: restore || isInStep() ? undefined : await this.uncovers(link, loaded.pkg),
         hiddenAgain,
         arrived: (_, hidesMore) => {
           const changedAt = restore ? '' : this.links.changeTime(guideId);
@@ -106,12 +106,12 @@ export class Puller {
    * Linked copies take over each edition of their set only once. Where that is not synced, another computer has its own, and
    * the two would go on taking back what the other one sent.
    */
-  private keepEditions(link: SyncLink, pkg: GuidePackage): void {
+  private keepEditions(link: SyncLink, pkg: GuidePackage, isInStep: boolean): void {
     const now = new Set([...setStamps(this.db).values()].map(edition));
-    const before = this.links.common(link)?.steps.filter((step) => !step.deletedAt);
-    const stamps = new Map(
-      before?.map(({ settings: { sharedFrom: copy } }) => [copy?.insertId, copy?.stamp]),
-    );
+    // While it shows the same, a guide takes over an edition without a change of its own.
+    const before = isInStep ? stepsFromDb(this.db, link.guideId) : this.links.common(link)?.steps;
+    const live = before?.filter((step) => !step.deletedAt);
+    const stamps = new Map(live?.map(({ settings: { sharedFrom: copy } }) => [copy?.insertId, copy?.stamp]));
     for (const { settings } of pkg.steps) {
       const stamp = stamps.get(settings.sharedFrom?.insertId);
       if (stamp && now.has(edition(stamp))) settings.sharedFrom!.stamp = stamp;

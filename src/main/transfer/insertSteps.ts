@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { BlurMark } from '@shared/annotations';
+import { type BlurMark, isBlur } from '@shared/annotations';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
@@ -75,6 +75,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
   const { guideId, ids, replaced, known, time, uncovers } = context;
   const linkOf = linksHere(db, replaced, known);
   const hidingMore: string[] = [];
+  let keepsMore = false;
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
     const sent = relinkStep(step, ids);
     const { settings, ...content } = asStored(sent, known.get(step.id));
@@ -101,7 +102,10 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       onStep(db, id).some(({ copyOf, picture: setId }) => copyOf && hiddenIn(db, setId).length === 0);
     if (sharedFrom || isElsewhere)
       forgetUncovered(db, [id], (blur) => isSameIn(bare, blur) && (isElsewhere || inSet(blur)));
-    if (stored.annotations!.length > step.annotations.length) hidingMore.push(id);
+    const kept = stored.annotations!.slice(step.annotations.length);
+    if (kept.length > 0) keepsMore = true;
+    // What their set hides too is no reason to go back to it: another computer may have a later edition.
+    if (kept.some((mark) => isBlur(mark) && !inSet(mark))) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),
       id,
@@ -111,7 +115,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     });
   }
   outdate(db, hidingMore);
-  return hidingMore.length > 0;
+  return keepsMore;
 }
 
 /**
