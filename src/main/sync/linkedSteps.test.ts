@@ -150,3 +150,22 @@ it.each<[string, (a: TestComputer, b: TestComputer) => unknown]>([
     for (const { steps } of [a, b]) expect(steps.list(guide).map(({ title }) => title)).toEqual(titles);
   },
 );
+
+it.each([
+  ['before the other', { kind: 'before' as const }, 'Own Two* One*'],
+  ['into the other', { kind: 'inside' as const }, 'Own One* Two*'],
+])(
+  'asks nobody about a guide that is edited while a step of its set is moved %s',
+  async (_, target, expected) => {
+    const [a, b] = computers;
+    const [one, two] = a.steps.list(set).map(({ id }) => id) as [string, string];
+    a.steps.move([two], { ...target, id: one });
+    a.shared.sync();
+    b.guides.update(guide, { description: '<p>Typed</p>' });
+    await a.sync.run();
+    expect(await b.sync.run()).toMatchObject({ conflicts: 0 });
+    await comeToRest(computers);
+    expect(shown().slice(0, 2)).toEqual([expected, expected]);
+    expect(a.guides.require(guide).description).toBe('<p>Typed</p>');
+  },
+);

@@ -270,11 +270,13 @@ export class Puller {
     const own = ({ guide, steps }: GuidePackage): GuidePackage => ({
       guide,
       steps: steps.flatMap((step) => {
-        const { id, parentId } = step;
-        if (!copies.has(insertIdOf(step)))
-          return link.isReusable || linked.has(id) ? withoutBlurs(step) : step;
-        // Somebody may have moved it in the guide.
-        return shown.every((ids) => ids.has(id)) ? sanitizeStep({ id, parentId }, 0, '') : [];
+        const copy = insertIdOf(step);
+        if (!copies.has(copy)) return link.isReusable || linked.has(step.id) ? withoutBlurs(step) : step;
+        if (!shown.every((ids) => ids.has(step.id))) return [];
+        // Somebody may have moved the copy in the guide. The order within it is that of the set.
+        const parent = steps.find(({ id }) => id === step.parentId);
+        const parentId = parent && insertIdOf(parent) !== copy ? parent.id : null;
+        return sanitizeStep({ id: copy, parentId }, 0, '');
       }),
     });
     return showTheSame(own(common), own(newer));
