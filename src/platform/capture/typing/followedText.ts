@@ -199,11 +199,28 @@ const includes = ({ letters }: Content, typed: string) =>
 
 const isBlank = (letters: readonly string[]) => letters.join('').trim() === '';
 
-/** The part that was typed. */
+/**
+ * The part that was typed. Programs tell only what differs: the first letters are missing when the text that was typed
+ * over, or in front of, begins with the same ones. A word that may lack some counts whole.
+ */
 export function typedPart({ letters, before, changes }: Content): string {
   const [start, end] = changes ? changedPart(letters.length, changes) : differentPart(before ?? [], letters);
-  return letters.slice(start, end).join('');
+  const text = (from: number, to: number) => letters.slice(from, to).join('');
+  const part = text(start, end);
+  let from = start;
+  while (!isGap(letters, from - 1)) from--;
+  const isOver = !before || !isBlank(before.slice(start, before.length - letters.length + end));
+  const isInFront = from < start && !isGap(letters, end) && part.endsWith(text(from, start));
+  if (!part || !(isOver || isInFront)) return part;
+  let to = isOver ? end : end - start + from;
+  while (!isGap(letters, to - 1) && !isGap(letters, to)) to++;
+  return text(from, to);
 }
+
+/** Whether this letter parts words. A blank within a number does not. */
+const isGap = (letters: readonly string[], at: number) =>
+  /[\s、。，！？；：]/.test(letters[at] ?? ' ') &&
+  !/^[\d)][^\S\n][\d(]$/.test(letters.slice(Math.max(0, at - 1), at + 2).join(''));
 
 type Part = readonly [start: number, end: number];
 
