@@ -288,7 +288,7 @@ it('asks nobody about what two computers hide in their set because a linked copy
   for (const { steps } of [a, b]) expect(steps.list(set)[1]!.title).toBe('New');
 });
 
-it.each(seeds(2))(
+it.each([1, 2])(
   'asks nobody about a guide that only hides what its set does while another computer edits it (after %i passes)',
   async (passes) => {
     const other = a.guides.create({ title: 'Guide' }).id;
