@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
+import { placedByHand } from '@shared/guideme/refitStep';
 import type { Step } from '@shared/records';
 import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
@@ -146,7 +147,8 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     },
 
     copyAnnotations(sourceId, annotationIds, targetIds) {
-      const picked = steps.require(sourceId).annotations.filter((mark) => annotationIds.includes(mark.id));
+      const marks = steps.require(sourceId).annotations;
+      const picked = marks.filter((mark) => annotationIds.includes(mark.id)).map(placedByHand);
       const targets = [...new Set(targetIds)]
         .filter((id) => id !== sourceId)
         .map((id) => steps.get(id))

@@ -59,6 +59,10 @@ export function isDrawnBlur(mark: Annotation): mark is BlurMark {
   return isBlur(mark) && (mark.reason === 'manual' || mark.reason === 'password');
 }
 
+/** The mark as a person places it. What an automatic blur hides there no scan finds again. */
+export const placedByHand = (mark: Annotation): Annotation =>
+  isBlur(mark) && mark.reason !== 'password' ? { ...mark, reason: 'manual' } : mark;
+
 /** How far the action has moved, or else the words around it: the new screenshot may show another part of the screen. */
 function shiftOf({ click, capture, annotations }: Edited, shot: Shot, { before, now }: Readings): Point {
   const element = capture?.element?.bounds ?? null;

@@ -1,6 +1,7 @@
 import type { Annotation } from '@shared/annotations';
 import { newId } from '@shared/annotations/drawShape';
 import { translate } from '@shared/annotations/geometry';
+import { placedByHand } from '@shared/guideme/refitStep';
 import { annotate, selectedMarks } from '../store';
 
 /** How far a duplicate or a pasted copy lands from its original, right and down. */
@@ -14,7 +15,7 @@ export function addAndSelect(marks: readonly Annotation[]): void {
 }
 
 export function copiesOf(marks: readonly Annotation[], offset: number): Annotation[] {
-  return marks.map((mark) => ({ ...translate(mark, offset, offset), id: newId() }));
+  return marks.map((mark) => ({ ...translate(placedByHand(mark), offset, offset), id: newId() }));
 }
 
 export function duplicateSelection(): void {

@@ -1,5 +1,5 @@
-import { type Annotation, type BlurMark, type CropRect, type ImageEdits, isBlur } from '@shared/annotations';
-import { isDrawnBlur } from '@shared/guideme/refitStep';
+import { type Annotation, type CropRect, type ImageEdits, isBlur } from '@shared/annotations';
+import { placedByHand } from '@shared/guideme/refitStep';
 import { sameRect } from '@shared/rects';
 import { fitTexts } from './fitTexts';
 import { editsSave } from './saving';
@@ -11,15 +11,11 @@ function withMarks(edits: ImageEdits, marks: readonly Annotation[]): ImageEdits 
   return { ...edits, annotations: [...edits.annotations, ...marks] };
 }
 
-/** An automatic blur that the person moves or resizes is theirs from then on: no scan finds again what it hides. */
 function claimBlurs(before: readonly Annotation[], after: Annotation[]): Annotation[] {
   const known = new Map(before.filter(isBlur).map((blur) => [blur.id, blur]));
-  const isClaimed = (mark: Annotation): mark is BlurMark =>
-    isBlur(mark) && !sameRect(mark, known.get(mark.id) ?? mark) && !isDrawnBlur(mark);
+  const isMoved = (mark: Annotation) => isBlur(mark) && !sameRect(mark, known.get(mark.id) ?? mark);
   // An unchanged list stays the same one.
-  return after.some(isClaimed)
-    ? after.map((mark) => (isClaimed(mark) ? { ...mark, reason: 'manual' } : mark))
-    : after;
+  return after.some(isMoved) ? after.map((mark) => (isMoved(mark) ? placedByHand(mark) : mark)) : after;
 }
 
 /** A gesture is `begin`, any number of previews and `end`; a single action is one `change`. */

@@ -8,7 +8,7 @@ import { leavePage } from '@/lib/pageExit';
 import { realCore } from '../../../../../test/support/realCore';
 import { picture, type TestService } from '../../../../main/service/testService';
 import { hideSensitiveInfo, hideText } from '../actions/hideText';
-import { addMarks } from '../actions/marks';
+import { addMarks, duplicateSelection } from '../actions/marks';
 import { copySelectionTo, frameAllSteps } from '../actions/otherSteps';
 import { annotate } from '.';
 import { saveNow } from './saving';
@@ -47,7 +47,7 @@ beforeEach(async () => {
 
 afterEach(() => annotate().close());
 
-test('an automatic blur that is enlarged counts as drawn by hand, until that is undone', async () => {
+test('an automatic blur that is enlarged or copied counts as drawn by hand, until that is undone', async () => {
   await core.scan.scan(first, true);
   await editor().reload();
   const reason = () => annotate().annotations.map((found) => isBlur(found) && found.reason);
@@ -59,6 +59,12 @@ test('an automatic blur that is enlarged counts as drawn by hand, until that is 
   expect(reason()).toEqual(['manual']);
   annotate().undo();
   expect(reason()).toEqual(['email']);
+  annotate().select([blur.id]);
+  duplicateSelection();
+  expect(reason()).toEqual(['email', 'manual']);
+  await annotate().close();
+  await api.steps.copyAnnotations(first, [blur.id], [second]);
+  expect((await stored(second)).annotations).toMatchObject([{ reason: 'manual' }]);
 });
 
 test.each([
