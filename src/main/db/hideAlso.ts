@@ -167,10 +167,19 @@ export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: Read
     const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
     return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
   });
-  for (const on of hidden) noteCovered(db, on);
   // A set has no linked steps itself, unless it comes from a damaged file.
-  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId))
-    if (following(db, setId, () => hideAlso(db, setId, inSet, false, outdated))) hideInCopies(db, setId);
+  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) hideInSet(db, setId, inSet, outdated);
+}
+
+/** The same for some of what the copies of one set hide, told by its own steps and pictures. */
+export function hideInSet(
+  db: Db,
+  setId: string,
+  hidden: readonly Hidden[],
+  outdated?: ReadonlySet<string>,
+): void {
+  for (const on of hidden) noteCovered(db, on);
+  if (following(db, setId, () => hideAlso(db, setId, hidden, false, outdated))) hideInCopies(db, setId);
 }
 
 /** Two copies may hide the same with a blur each: whoever uncovers it in their set uncovers both. */

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { isDeepStrictEqual } from 'node:util';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
@@ -9,7 +8,7 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { isHiddenBy } from '../db/hidden';
+import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
 
 /** The page hides what it finds in the words a moment later. */
@@ -24,7 +23,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
   function setMarks(step: Step, annotations: Annotation[]): void {
     transaction(steps.db, () => {
       steps.setImageEdits(step.id, { annotations, crop: step.crop });
-      hideInSet(step);
+      hideInOriginals(step);
     });
   }
 
@@ -32,28 +31,21 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
    * What is hidden in a linked copy since it was `before` is hidden in its reusable steps too, and so in every guide that
    * uses them. What is uncovered in it stays hidden there.
    */
-  function hideInSet({ id, settings, annotations: before }: Step): void {
+  function hideInOriginals({ id, settings, annotations: before }: Step): void {
     const setId = settings.sharedFrom?.guideId;
     const copy = steps.get(id);
     if (!setId || !copy?.imagePath) return;
     const known = new Set(before.map((mark) => mark.id));
     const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
-    /** The set's own blurs in the same places. With them the copy stays as it is when the set is next copied. */
-    const same = new Map<string, BlurMark>();
-    for (const { id, imagePath, annotations, crop } of added.length > 0 ? steps.list(setId) : []) {
-      if (!imagePath || !files.isSame(imagePath, setId, copy.imagePath, copy.guideId)) continue;
-      const blurs = annotations.filter(isBlur);
-      for (const blur of added) {
-        const own = blurs.find((other) => isDeepStrictEqual({ ...other, id: blur.id }, blur));
-        if (own) same.set(blur.id, own);
-      }
-      const missing = added.filter((blur) => !isHiddenBy(blur, blurs));
-      if (missing.length > 0) steps.setImageEdits(id, { annotations: [...annotations, ...missing], crop });
-    }
-    if (same.size > 0) {
-      const annotations = copy.annotations.map((mark) => same.get(mark.id) ?? mark);
-      steps.setImageEdits(copy.id, { annotations, crop: copy.crop });
-    }
+    if (added.length === 0) return;
+    const pictures = steps.list(setId).flatMap(({ imagePath }) => imagePath ?? []);
+    const picture = pictures.includes(copy.imagePath)
+      ? copy.imagePath
+      : pictures.find((file) => files.isSame(file, setId, copy.imagePath!, copy.guideId));
+    if (!picture) return;
+    hideInSet(steps.db, setId, [{ stepId: settings.sharedFrom?.original?.id ?? '', picture, blurs: added }]);
+    // Other copies whose picture has another name follow only a new edition.
+    if (picture !== copy.imagePath) steps.touchGuides([setId]);
   }
 
   /**
@@ -93,7 +85,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
         if (!step?.imagePath) continue;
         answer.blurred += await scan.scan(id, true, kinds);
         answer.scanned++;
-        hideInSet(step);
+        hideInOriginals(step);
       }
       return answer;
     },

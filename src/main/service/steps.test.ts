@@ -299,8 +299,12 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   const shown = async (id: string) => (await api.steps.list(id))[0]!;
   const ids = [(await shown(guideId)).id];
   screen.text = 'Falcon of sam@example.com';
+  const editedAt = async () => (await api.guides.get(set.id))!.updatedAt;
+  const edited = await editedAt();
   expect(await api.steps.scan(ids)).toEqual({ scanned: 1, blurred: 1 });
   expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 1, blurred: 1 });
+  // Else copies would go back to this set from a later edition that another computer has.
+  expect(await editedAt()).toBe(edited);
   const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 90, width: 300, height: 200 } as const;
   for (const mode of ['pixelate', 'solid'] as const) {
     await api.steps.setImageEdits(other!.id, { annotations: [{ ...blur, mode }], crop: null });
