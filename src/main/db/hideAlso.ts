@@ -134,14 +134,16 @@ export function hideAlso(
         keepOn(db, { ...on, blurs: [...on.blurs, ...added], cropped: on.cropped || isKeptBack });
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));
-    outdate(
-      db,
-      changed.map(({ id }) => id),
-    );
     const showsLess = changed.some(({ deletedAt }) => deletedAt === null);
     // A set that only follows its copies has no new edition: they may show a later one, which another computer has.
     if (showsLess && (inSets || !setStamps(db).has(guideId))) steps.touchGuides([guideId]);
-    if (inSets) hideInSets(db, all, outdated);
+    if (inSets) {
+      outdate(
+        db,
+        changed.map(({ id }) => id),
+      );
+      hideInSets(db, all, outdated);
+    }
     return showsLess;
   });
 }
