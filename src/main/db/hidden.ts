@@ -396,8 +396,11 @@ function noteInSet(db: Db, stepId: string): void {
   ).run(stepId);
 }
 
-/** Whether the step is or was a linked copy, as far as this computer was told. */
-export const isCopy = (db: Db, stepId: string): boolean => onStep(db, stepId).some(({ copyOf }) => copyOf);
+/** Whether the step is or was a linked copy of a set that is here, as far as this computer was told. */
+export function isCopy(db: Db, stepId: string): boolean {
+  const isHere = db.prepare('SELECT 1 FROM guides WHERE id = ?');
+  return onStep(db, stepId).some(({ copyOf, picture: setId }) => copyOf && isHere.get(setId));
+}
 
 /** The step was unlinked on purpose. Computers that know of the link learn that by the empty text. */
 export function forgetCopyOf(db: Db, stepId: string): void {

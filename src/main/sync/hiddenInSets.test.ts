@@ -769,6 +769,22 @@ it.each<[string, (c: TestComputer) => unknown]>([
   expect(shown()).toEqual(Array(5).fill(1));
 });
 
+it('keeps what a computer without the set hid when two conflicts about that guide are settled', async () => {
+  const c = await withoutSet();
+  c.steps.setImageEdits(pictured(c, guide).id, { crop: null, annotations: [BLUR] });
+  for (const { guides } of [a, b]) guides.update(guide, { title: `Title ${guides === a.guides}` });
+  await a.sync.run();
+  for (const [{ sync }, choice] of [
+    [c, 'both'],
+    [b, 'mine'],
+  ] as const) {
+    expect(await sync.run()).toMatchObject({ conflicts: 1 });
+    await sync.resolve(guide, choice);
+  }
+  await rest(undefined, [a, c, b]);
+  expect([a, b, c].map((computer) => blursIn(computer, guide))).toEqual([1, 1, 1]);
+});
+
 it.each(seeds(3))(
   'shows the same in a set and its linked copies on all computers, and nothing that was hidden (seed %i)',
   { timeout: 60_000 },
