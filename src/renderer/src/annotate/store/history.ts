@@ -11,6 +11,7 @@ function withMarks(edits: ImageEdits, marks: readonly Annotation[]): ImageEdits 
   return { ...edits, annotations: [...edits.annotations, ...marks] };
 }
 
+/** An automatic blur that the person moves or resizes is theirs from then on. */
 function claimBlurs(before: readonly Annotation[], after: Annotation[]): Annotation[] {
   const known = new Map(before.filter(isBlur).map((blur) => [blur.id, blur]));
   const isMoved = (mark: Annotation) => isBlur(mark) && !sameRect(mark, known.get(mark.id) ?? mark);
