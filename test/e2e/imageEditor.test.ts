@@ -87,6 +87,25 @@ test('marks are drawn, typed and copied to other steps, and one undo takes it al
   await expect.poll(kinds).toEqual(['', '', '', '']);
 });
 
+test('a text is saved while it is typed, and is still one step to undo', async () => {
+  const texts = () =>
+    expect.poll(async () => (await first()).annotations.map((mark) => 'text' in mark && mark.text));
+  await page.keyboard.press('t');
+  await drag(600, 300);
+  await page.keyboard.type('Press');
+  await texts().toEqual(['Press']);
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Delete');
+  await texts().toEqual([]);
+  await page.keyboard.type('Click');
+  await texts().toEqual(['Click']);
+  await page.keyboard.type(' here');
+  await page.keyboard.press('Escape');
+  await texts().toEqual(['Click here']);
+  await page.keyboard.press('Control+z');
+  await texts().toEqual([]);
+});
+
 test('a text keeps its lines when it is typed, and its frame around them', async () => {
   await page.keyboard.press('t');
   await drag(600, 300);

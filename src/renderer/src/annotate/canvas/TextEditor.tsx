@@ -40,7 +40,11 @@ export function TextEditor({ mark, viewport }: { mark: Typed; viewport: Viewport
   const { x, y, width, height } = toCanvas(viewport, { ...mark, height: textBoxHeight(mark) });
   const outlined = mark.kind === 'text' && style.outline !== 'none';
   const place = useRef<HTMLDivElement>(null);
-  const typed = useEffectEvent((text: string) => annotate().previewMarks({ ...mark, text }));
+  const typed = useEffectEvent((text: string) => {
+    const { previewMarks, saveTyping } = annotate();
+    previewMarks({ ...mark, text });
+    saveTyping({ ...mark, text });
+  });
 
   useEffect(() => {
     const box = openTypingBox(place.current!, {

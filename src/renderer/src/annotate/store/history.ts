@@ -1,4 +1,12 @@
-import { type Annotation, type CropRect, type ImageEdits, isBlur } from '@shared/annotations';
+import {
+  type Annotation,
+  type CalloutMark,
+  type CropRect,
+  type ImageEdits,
+  isBlur,
+  type TextMark,
+} from '@shared/annotations';
+import { textBoxHeight } from '@shared/annotations/text';
 import { placedByHand } from '@shared/guideme/refitStep';
 import { sameRect } from '@shared/rects';
 import { fitTexts } from './fitTexts';
@@ -68,6 +76,13 @@ export function historyActions(set: SetState, get: GetState) {
     previewMarks(...marks: Annotation[]): void {
       const byId = new Map(marks.map((mark) => [mark.id, mark]));
       preview(get().annotations.map((mark) => byId.get(mark.id) ?? mark));
+    },
+
+    /** Saves a text as it would be if the typing ended now, so that a crash takes no more than the last words. */
+    saveTyping(typed: TextMark | CalloutMark): void {
+      const left = typed.text.trim() ? [{ ...typed, height: textBoxHeight(typed) }] : [];
+      const { annotations, crop } = current();
+      save({ annotations: annotations.flatMap((mark) => (mark.id === typed.id ? left : mark)), crop });
     },
 
     /** Ends a gesture that left nothing behind: it is no step to undo. */
