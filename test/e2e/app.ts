@@ -106,6 +106,14 @@ export class App {
     );
   }
 
+  /**
+   * Leaves the application to itself until `page` is called again. While a test is connected, every page takes itself
+   * for focused and seen, even in a hidden window.
+   */
+  async disconnect(): Promise<void> {
+    await this.browser?.close();
+  }
+
   /** The page of an overlay window, while it is open. */
   overlay(name: string): Page | undefined {
     return this.browser

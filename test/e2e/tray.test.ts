@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { makeGuide, showGuide } from './guides';
 import { Panel } from './panel';
 
 let desktop: Desktop;
@@ -11,6 +12,12 @@ let app: App;
 let page: Page;
 
 const route = () => new URL(page.url()).hash;
+
+async function close(): Promise<void> {
+  await desktop.toWindow('Dovra', 'windowactivate', '--sync');
+  await desktop.press('alt+F4');
+  await expect.poll(() => desktop.windows()).not.toContain('Dovra');
+}
 
 beforeAll(async () => {
   desktop = await Desktop.start();
@@ -27,11 +34,6 @@ test('a new guide can be asked for before the window has loaded', async () => {
 
 test('closing the window hides it while the tray icon keeps the application', async () => {
   await page.evaluate(() => api.settings.update({ general: { closeToTray: true } }));
-  const close = async () => {
-    await desktop.toWindow('Dovra', 'windowactivate', '--sync');
-    await desktop.press('alt+F4');
-    await expect.poll(() => desktop.windows()).not.toContain('Dovra');
-  };
   await close();
   await panel.choose('Check for updates');
   await expect.poll(() => desktop.windows()).toContain('Dovra');
@@ -41,6 +43,18 @@ test('closing the window hides it while the tray icon keeps the application', as
   await close();
   // The browser under the pages shows none of its own.
   expect(panel.icons).toBe(1);
+});
+
+test('a hidden window holds back nothing that was typed in it', async () => {
+  await panel.choose('Open Dovra');
+  const id = await makeGuide(page, 'Guide', { title: 'Open settings' });
+  await showGuide(page, id);
+  // Emptied, it waits for the person to leave it, who may be about to type anew.
+  await page.getByRole('textbox', { name: 'Step 1 title' }).fill('');
+  await app.disconnect();
+  await close();
+  page = await app.page();
+  await expect.poll(() => page.evaluate(async (id) => (await api.steps.list(id))[0]?.title, id)).toBe('');
 });
 
 test('the icon goes and comes with its setting', async () => {
