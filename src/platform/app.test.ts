@@ -19,6 +19,8 @@ test('a quit can be put off and refused, tells everyone in order, and the next r
     'restarted',
     'before-quit',
     'before-quit',
+    'quit-cancelled',
+    'before-quit',
     'first will-quit',
     'second will-quit',
   ]);

@@ -24,6 +24,8 @@ let lock: InstanceLock | null = null;
 let ending = false;
 let stopping = false;
 let lastSignal = 0;
+/** Since a later signal: no page can keep the run open any more. */
+let insisting = false;
 /** The arguments of the run that follows this one. */
 let successor: string[] | null = null;
 
@@ -84,7 +86,7 @@ async function closeAndEnd(): Promise<void> {
   // A start that comes from now on waits for this run to end, then opens its own.
   lock?.stopListening();
   for (const window of openWindows.list()) {
-    if (await window.requestClose()) continue;
+    if ((await window.requestClose()) || insisting) continue;
     ending = false;
     lock?.listen();
     setSuccessor(null);
@@ -106,7 +108,9 @@ async function end(): Promise<void> {
 /** A later signal ends a run that a page keeps open. Launchers repeat the terminal's signals at once. */
 function quitBySignal(): void {
   const now = performance.now();
-  if (ending && now - lastSignal > REPEATED_MS) void end();
+  const isLater = lastSignal > 0 && now - lastSignal > REPEATED_MS;
+  insisting ||= isLater;
+  if (ending && isLater) void end();
   else quit();
   lastSignal = now;
 }

@@ -15,6 +15,10 @@ app.on('before-quit', (event) => {
 });
 app.on('quit-cancelled', () => {
   console.log('quit-cancelled');
+  if (restarted) {
+    setTimeout(() => process.kill(process.pid, 'SIGTERM'), 600);
+    return;
+  }
   app.relaunch([folder, 'restarted']);
   app.quit();
 });
@@ -25,6 +29,7 @@ app.on('will-quit', () => console.log('second will-quit'));
 await app.whenReady();
 console.log(restarted ?? 'started');
 if (restarted) {
+  new BrowserWindow({}).on('close', (event) => event.preventDefault());
   process.kill(process.pid, 'SIGTERM');
 } else {
   let refused = false;
