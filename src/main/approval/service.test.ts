@@ -322,6 +322,23 @@ test('an approval holds when its steps are made reusable, unlinked, and linked a
   expect(set.title).toBe('Printing');
 });
 
+test('deleting the approved version costs no approval when linked steps are unlinked before or after', async () => {
+  const { api, id, first, second, approve, state } = await testApproval();
+  await api.shared.create(id, [first], 'Opening');
+  await api.shared.create(id, [second], 'Printing');
+  const { approvedVersionId } = (await approve()).settings.approval;
+  const steps = await api.steps.list(id);
+  const unlink = (place: number) => api.shared.unlink(id, steps[place]!.settings.sharedFrom!.insertId);
+  await unlink(0);
+  await api.versions.delete(approvedVersionId!);
+  await api.guides.setTags([id], { add: ['Office'] });
+  expect(await state()).toBe('approved');
+  await unlink(1);
+  expect(await state()).toBe('approved');
+  await api.steps.update(steps[1]!.id, { title: 'Copy' });
+  expect(await state()).toBe('changed');
+});
+
 test('the comparison shows the words of callouts and choices', async () => {
   const { api, id, first, second, approve } = await testApproval();
   const callout = {

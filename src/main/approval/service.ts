@@ -136,10 +136,12 @@ export class ApprovalService {
   /** Content that equals the approved revision is approved, whatever became of a later request. */
   decorate<G extends Guide>(guide: G): G {
     const { approval } = guide.settings;
-    const { status, fingerprint } = approval;
+    const { status, fingerprint, approvedAt, history } = approval;
     const isWaiting = approvalState(guide, Date.now()) === 'review';
     if (!fingerprint || status === 'none' || isWaiting) return guide;
-    const approvalChanged = !this.isSame(guide, fingerprint);
+    // The history's fingerprint leaves links out: it matches unlinked steps even when the approved version is deleted.
+    const signed = history.find(({ action, at }) => action === 'approved' && at === approvedAt)?.fingerprint;
+    const approvalChanged = !this.isSame(guide, fingerprint) && !(signed && this.isSame(guide, signed));
     if (status === 'approved') return { ...guide, approvalChanged };
     if (approvalChanged) return guide;
     const settings = { ...guide.settings, approval: { ...approval, status: 'approved' } };
