@@ -75,13 +75,15 @@ test('content that equals the approved revision is approved once a review of oth
 
 test('the same goes for a review that nobody decided in time', async () => {
   const { api, first, send, report, state, approve } = await emailing();
+  const listed = async () => [await state(), (await api.guides.list({ awaitingApproval: true })).length];
   await approve();
   await api.steps.update(first, { title: 'Other' });
   await send();
+  expect(await listed()).toEqual(['review', 1]);
   await report({ status: 'expired' });
-  expect(await state()).toBe('expired');
+  expect(await listed()).toEqual(['expired', 1]);
   await api.steps.update(first, { title: 'Open' });
-  expect(await state()).toBe('approved');
+  expect(await listed()).toEqual(['approved', 0]);
 });
 
 test.for<[object, string]>([

@@ -16,7 +16,12 @@ export function guideOperations(
   notify: Notify,
 ): ServedApi['guides'] {
   return {
-    list: (query) => guides.list(query).map((guide) => approvals.decorate(guide)),
+    list(query) {
+      const found = guides.list(query).map((guide) => approvals.decorate(guide));
+      if (!query?.awaitingApproval) return found;
+      // Once its request has expired, a guide that still equals its approved revision counts as approved.
+      return found.filter(({ settings }) => settings.approval.status === 'review');
+    },
 
     get(id) {
       const guide = guides.get(id);
