@@ -82,6 +82,16 @@ test('two computers share guides and backups through one account', { timeout: 12
   await see(b, 'Done');
   expect(await titles(b)).toEqual(['Copy of Printer at B', 'Printer at A']);
 
+  await press(b, 'More for Printer at A');
+  await b.getByRole('menuitem', { name: 'Stop syncing' }).click();
+  await press(b, 'Stop syncing');
+  await see(b, 'No longer synced');
+  await rename(a, 'Printer again');
+  await a.evaluate(() => api.sync.run());
+  await press(b, 'Bring here');
+  await see(b, 'Some guides need a decision');
+  expect(await titles(b)).toEqual(['Copy of Printer at B', 'Printer at A']);
+
   await b.getByRole('tab', { name: 'Backups' }).click();
   await b.getByRole('switch', { name: 'Also back up to Dovra Cloud' }).click();
   await press(b, 'Back up now');

@@ -1,6 +1,7 @@
 import type { SyncState } from '@shared/cloud/sync';
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { toast } from '@/components/dialogs';
 import { useApiEvent } from '@/lib/useApiEvent';
 import { useInterval } from '@/lib/useInterval';
 import { useWindowEvent } from '@/lib/useWindowEvent';
@@ -20,6 +21,13 @@ export const useBadgeStore = create<BadgeStore>((set) => ({
       () => {},
     ),
 }));
+
+/** Reports what was done with these guides, unless one still differs from its cloud version and waits for a choice. */
+export async function toastDone(guideIds: readonly string[], done: string): Promise<void> {
+  await useBadgeStore.getState().load();
+  const { badges } = useBadgeStore.getState();
+  toast(guideIds.some((id) => badges[id] === 'conflict') ? 'Some guides need a decision' : done);
+}
 
 /** Keeps the badges fresh while the calling view is shown. Each badge reads its own state from the store. */
 export function useSyncBadges(): void {

@@ -2,7 +2,7 @@ import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
 import { goTo, routes } from '@/lib/routes';
-import { useBadgeStore } from '@/stores/syncBadges';
+import { toastDone, useBadgeStore } from '@/stores/syncBadges';
 
 export async function keepInCloud(guideIds: string[]): Promise<void> {
   await attempt(async () => {
@@ -12,7 +12,8 @@ export async function keepInCloud(guideIds: string[]): Promise<void> {
       return goTo(routes.settings('integrations'));
     }
     const { pushed } = await api.sync.keep(guideIds);
-    toast(pushed > 0 ? `${plural(pushed, 'guide')} kept in Dovra Cloud` : 'Already kept in Dovra Cloud');
+    if (pushed > 0) toast(`${plural(pushed, 'guide')} kept in Dovra Cloud`);
+    else await toastDone(guideIds, 'Already kept in Dovra Cloud');
   });
   await useBadgeStore.getState().load();
 }

@@ -1,11 +1,11 @@
 import type { GuideSummary } from '@shared/records';
 import { CloudUpload } from 'lucide-react';
 import { useState } from 'react';
-import { toast } from '@/components/dialogs';
 import { Button } from '@/components/ui/Button';
 import { Checkbox } from '@/components/ui/Checkbox';
 import { Spinner } from '@/components/ui/Spinner';
 import { plural } from '@/lib/format';
+import { toastDone } from '@/stores/syncBadges';
 import type { Action } from '../cloud/useAction';
 import { Card } from '../layout';
 
@@ -17,7 +17,7 @@ export function AddGuides({ guides, action: { busy, act } }: { guides: GuideSumm
 
   async function keep(): Promise<void> {
     await api.sync.keep(ticked);
-    toast(`${plural(ticked.length, 'guide')} kept in Dovra Cloud`);
+    await toastDone(ticked, `${plural(ticked.length, 'guide')} kept in Dovra Cloud`);
     setTicks([]);
   }
 

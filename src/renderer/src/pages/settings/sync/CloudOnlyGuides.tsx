@@ -4,6 +4,7 @@ import { toast } from '@/components/dialogs';
 import { Button } from '@/components/ui/Button';
 import { Spinner } from '@/components/ui/Spinner';
 import { plural } from '@/lib/format';
+import { toastDone } from '@/stores/syncBadges';
 import { Item } from '../cloud/parts';
 import type { Action } from '../cloud/useAction';
 import { useTime } from '../cloud/useTime';
@@ -31,8 +32,7 @@ function CloudOnlyItem({ guide, action: { busy, act } }: { guide: CloudGuideSumm
   const time = useTime();
 
   async function download(): Promise<void> {
-    await api.sync.download(id);
-    toast(`“${title}” is now on this computer`);
+    await toastDone([await api.sync.download(id)], `“${title}” is now on this computer`);
   }
 
   async function discard(): Promise<void> {
