@@ -5,10 +5,10 @@ import { recordedAmong } from './equalControls';
 
 interface Person {
   name: string;
-  role: string;
+  about: string[];
 }
 
-const person = (name: string, role: string): Person => ({ name, role });
+const person = (name: string, ...about: string[]): Person => ({ name, about });
 const ADA = person('Ada Lovelace', 'Admin');
 const ALAN = person('Alan Turing', 'User');
 const GRACE = person('Grace Hopper', 'User');
@@ -20,19 +20,27 @@ const text = (text: string, x: number, y: number) => ({
   bounds: { x, y, width: 8 * text.length, height: 16 },
 });
 
-/** A list or a row of cards, each of which has a "Delete" button behind its texts. */
-function screen(people: readonly Person[], { top = 100, cards = false } = {}) {
-  const parts = people.map(({ name, role }, index) => {
+/** A list or a row of cards, each of which has a "Delete" button behind its texts, and maybe another button behind that. */
+function screen(
+  people: readonly Person[],
+  { top = 100, cards = false, more = false, nameLast = false } = {},
+) {
+  const parts = people.map(({ name, about }, index) => {
     const [x, y] = cards ? [200 * index, top] : [0, top + 30 * index];
-    const texts = cards
-      ? [text(name, x, y), text(role, x, y + 30)]
-      : [text(name, x, y), text(role, x + 200, y)];
+    const texts = (nameLast ? [...about, name] : [name, ...about]).map((told, place) =>
+      cards ? text(told, x, y + 30 * place) : text(told, x + 200 * place, y),
+    );
     const bounds = cards
       ? { x: x + 110, y: y + 60, width: 60, height: 20 }
-      : { x: 500, y: y - 2, width: 60, height: 20 };
-    return { texts, control: { name, bounds } };
+      : { x: 900, y: y - 2, width: 60, height: 20 };
+    const others = more ? [text('Share', 980, y)] : [];
+    return { texts, control: { name, bounds }, others };
   });
-  const shown = parts.flatMap(({ texts, control }) => [...texts, { text: 'Delete', bounds: control.bounds }]);
+  const shown = parts.flatMap(({ texts, control, others }) => [
+    ...texts,
+    { text: 'Delete', bounds: control.bounds },
+    ...others,
+  ]);
   return { controls: parts.map(({ control }) => control), shown: [text('Members', 0, top - 40), ...shown] };
 }
 
@@ -52,13 +60,21 @@ function recorded({ controls, shown }: ReturnType<typeof screen>, read = (text: 
 
 const hidden = (word: string) => (/^(Delete|Members)$/.test(word) ? word : HIDDEN.repeat(word.length));
 const misread = (word: string) => word.replace('uri', 'nri');
+const badlyMisread = (word: string) => word.replace('uring', 'nnrg');
 const now = (...people: Person[]) => people;
+
+interface Look {
+  read?: typeof misread;
+  cards?: boolean;
+  nameLast?: boolean;
+}
 
 it.each([
   ['below a notice that came since', screen(PEOPLE, { top: 145 }), {}, ALAN],
   ['in another order', screen(now(GRACE, EDSGER, ADA, ALAN)), {}, ALAN],
-  ['in a row that says something else by now', screen(now(GRACE, { ...ALAN, role: 'Admin' }, ADA)), {}, ALAN],
+  ['in a row that says something else by now', screen(now(GRACE, person(ALAN.name, 'Admin'), ADA)), {}, ALAN],
   ['though its row was misread', screen(now(GRACE, ADA, ALAN)), { read: misread }, ALAN],
+  ['though its name was badly misread', screen(PEOPLE), { read: badlyMisread }, ALAN],
   ['on a card', screen(now(EDSGER, ADA, ALAN), { cards: true }), { cards: true }, ALAN],
   ['nowhere once its row has gone', screen(now(ADA, GRACE, EDSGER)), {}, null],
   [
@@ -67,15 +83,51 @@ it.each([
     {},
     null,
   ],
+  [
+    'nowhere among other people, of whom one has the same role before the name',
+    screen(now(person('Kurt Gödel', 'User'), person('Emmy Noether', 'Guest')), { nameLast: true }),
+    { nameLast: true },
+    null,
+  ],
   ['by its place where its row is hidden', screen(PEOPLE), { read: hidden }, ALAN],
   ['by the place that has moved with the heading', screen(PEOPLE, { top: 145 }), { read: hidden }, ALAN],
 ])(
   'finds the recorded one of equal controls %s',
-  (_, { controls, shown }, { read, cards }: { read?: typeof misread; cards?: boolean }, expected) => {
-    const found = recordedAmong(controls, shown, recorded(screen(PEOPLE, { cards }), read));
+  (_, { controls, shown }, { read, ...form }: Look, expected) => {
+    const found = recordedAmong(controls, shown, recorded(screen(PEOPLE, form), read));
     expect(found?.name).toBe(expected?.name);
   },
 );
+
+const KURT = person('Kurt Gödel');
+const EMMY = person('Emmy Noether');
+
+it.each([
+  ['in a list of names', now(ADA, ALAN, GRACE), now(KURT, ALAN, EMMY, ADA), ALAN],
+  ['nowhere in a list of other names', now(ADA, ALAN, GRACE), now(KURT, EMMY, ADA), null],
+  ['nowhere in a list of other names, whose first row was recorded', now(ALAN, ADA), now(KURT, EMMY), null],
+])('finds the recorded one %s with other buttons', (_, before, after, expected) => {
+  const [old, { controls, shown }] = [before, after].map((people) =>
+    screen(
+      people.map(({ name }) => person(name, 'Member', 'Active')),
+      { more: true },
+    ),
+  ) as [ReturnType<typeof screen>, ReturnType<typeof screen>];
+  expect(recordedAmong(controls, shown, recorded(old))?.name).toBe(expected?.name);
+});
+
+it('goes by the name where the other texts have changed, and by no other text that is the same by chance', () => {
+  const before = screen(
+    now(person(ADA.name, 'Oslo', '3 May', 'Paid'), person(ALAN.name, 'Bath', '7 Jun', 'Open')),
+  );
+  const find = (...people: Person[]) => {
+    const { controls, shown } = screen(people);
+    return recordedAmong(controls, shown, recorded(before))?.name;
+  };
+  const emmy = person(EMMY.name, 'Rome', '2 Oct', 'Open');
+  expect(find(emmy, person(ALAN.name, 'Lyon', '9 Oct', 'Closed'))).toBe(ALAN.name);
+  expect(find(person(EMMY.name, 'Rome'), person(KURT.name, 'Bath'))).toBeUndefined();
+});
 
 it('finds the row in which a blank was not read, as it was in others', () => {
   const people = now(person('Ada Lovelace', 'Level 1'), person(ALAN.name, 'Level 1'));

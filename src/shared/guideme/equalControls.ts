@@ -1,18 +1,10 @@
 import type { OcrLine } from '../capture';
 import type { ImageRect, Point } from '../geometry';
-import { centerOf, rectsIntersect, sameRect } from '../rects';
+import { centerOf, rectsIntersect } from '../rects';
 import { HIDDEN } from '../sensitive/readableText';
 import { findTextAreas } from '../sensitive/textAreas';
 import { movedWords, shiftAround } from './movedWords';
-
-interface Placed {
-  /** In pixels of a screenshot like the recorded one. */
-  bounds: ImageRect;
-}
-
-interface PlacedText extends Placed {
-  text: string;
-}
+import { type Placed, type PlacedText, rowsOf } from './rowsOf';
 
 /** A control in its screenshot, and what could be read there. */
 interface Recorded extends Placed {
@@ -21,10 +13,12 @@ interface Recorded extends Placed {
 
 /** The share of a row's texts that has to be the recorded one's. The others may have changed since. */
 const SAME_ROW = 0.3;
+/** The text that names a row counts as much as so many others: beside another name, the same town is chance. */
+const NAME_WEIGHT = 3;
+/** The share of its letters by which a name is like the one that was read. */
+const LIKE_NAME = 0.75;
 /** Of the way to the next control's half: further away, the place could be another one's. */
 const SAME_PLACE = 0.5;
-/** Texts further away belong to other parts of the window. */
-const MOST_TEXTS = 20;
 
 /**
  * Which of the equal controls in a window was recorded, as of the "Delete" buttons in a list: the one beside the same
@@ -39,7 +33,7 @@ export function recordedAmong<C extends Placed>(
 ): C | null {
   const half = halfwayBetween(controls);
   const rows = rowsOf(controls, shown);
-  const compare = comparison(recorded, half, rows.flat());
+  const compare = comparison(recorded, half, rows);
   const compared = controls.map((control, index) => ({ control, ...compare(control, rows[index]!) }));
   const most = Math.max(...compared.map(({ same }) => same));
   const alike = compared.some(({ all }) => all > 0)
@@ -79,33 +73,10 @@ function halfwayBetween(controls: readonly Placed[]): Point {
 }
 
 /**
- * The texts that belong to each control: those before it, or behind it where they stand closer, and as many as there are
- * between two of the controls.
- */
-function rowsOf(controls: readonly Placed[], shown: readonly PlacedText[]): PlacedText[][] {
-  const places = controls.map((control) => shown.findIndex(({ bounds }) => sameRect(bounds, control.bounds)));
-  const inOrder = places.filter((place) => place >= 0).sort((one, other) => one - other);
-  const between = inOrder.slice(1).map((place, index) => place - inOrder[index]! - 1);
-  const usual = between.sort((one, other) => one - other)[(between.length - 1) >> 1] ?? 0;
-  const length = Math.min(usual, MOST_TEXTS);
-  const rows = (from: number) =>
-    places.map((place) => (place < 0 ? [] : shown.slice(Math.max(0, place + from), place + from + length)));
-  const distance = (all: PlacedText[][]) => {
-    const heights = all.flatMap((row, index) => {
-      const { y } = centerOf(controls[index]!.bounds);
-      return row.map(({ bounds }) => Math.abs(centerOf(bounds).y - y));
-    });
-    return heights.reduce((sum, height) => sum + height, 0) / heights.length;
-  };
-  const [before, behind] = [rows(-length), rows(1)];
-  return distance(behind) < distance(before) - 1 ? behind : before;
-}
-
-/**
  * Compares what a control's row says with what stood beside the recorded one. The more often a text stood in the screenshot
  * or stands beside the controls now, the less it counts.
  */
-function comparison({ bounds, lines }: Recorded, half: Point, beside: readonly PlacedText[]) {
+function comparison({ bounds, lines }: Recorded, half: Point, rows: readonly PlacedText[][]) {
   const from = centerOf(bounds);
   const words = lines.flatMap((line) => (line.further ? [] : line.words));
   const found = new Map<string, ImageRect[]>();
@@ -115,13 +86,18 @@ function comparison({ bounds, lines }: Recorded, half: Point, beside: readonly P
     return places;
   };
   const now = new Map<string, number>();
-  for (const { text } of beside) now.set(text, (now.get(text) ?? 0) + 1);
+  for (const { text } of rows.flat()) now.set(text, (now.get(text) ?? 0) + 1);
+  // Most numbers, dates and amounts change.
+  const canBeName = ({ text }: PlacedText) =>
+    now.get(text) === 1 && placesOf(text).length < 2 && /^\p{L}/u.test(text);
   return (control: Placed, row: readonly PlacedText[]) => {
     const own = centerOf(control.bounds);
     const by = { x: from.x - own.x, y: from.y - own.y };
+    const name = row.find(canBeName)?.text;
     let [same, all] = [0, 0];
     for (const { text, bounds } of row) {
-      if (!/[\p{L}\p{N}]/u.test(text)) continue;
+      const isInAll = now.get(text) === rows.length;
+      if (isInAll || !/[\p{L}\p{N}]/u.test(text)) continue;
       const expected = { ...bounds, x: bounds.x + by.x, y: bounds.y + by.y };
       const { x, y } = centerOf(expected);
       const places = placesOf(text);
@@ -131,9 +107,11 @@ function comparison({ bounds, lines }: Recorded, half: Point, beside: readonly P
         places.map(centerOf).some((at) => Math.abs(at.x - x) < half.x && Math.abs(at.y - y) < half.y);
       // What is hidden or could not be read says nothing.
       if (!isThere && there.every((word) => word.text.includes(HIDDEN))) continue;
-      const weight = 1 / Math.max(now.get(text)!, places.length);
+      const isSame = isThere || (places.length === 0 && isMisread(text, there));
+      const isNamed = text === name && (isSame || !isLike(text, there));
+      const weight = isNamed ? NAME_WEIGHT : 1 / Math.max(now.get(text)!, places.length);
       all += weight;
-      if (isThere || (places.length === 0 && isMisread(text, there))) same += weight;
+      if (isSame) same += weight;
       else if (places.length > 0) same -= weight;
     }
     return { same, all };
@@ -149,4 +127,12 @@ function isMisread(text: string, words: OcrLine['words']): boolean {
   const read = words.map((word) => word.text).join(' ');
   // Looking closely takes long.
   return Math.abs(read.length - text.length) <= 2 && findTextAreas([{ text: read, words }], text).length > 0;
+}
+
+/** Of faint or foreign letters, several are misread. Whether it was this name, the rest of the row has to tell. */
+function isLike(name: string, words: OcrLine['words']): boolean {
+  const read = words.map((word) => word.text).join('');
+  const letters = Array.from(name.replace(/\s/g, ''));
+  const known = letters.filter((letter) => read.includes(letter));
+  return known.length >= LIKE_NAME * Math.max(letters.length, read.length);
 }
