@@ -10,12 +10,12 @@ const FAINTEST = 24;
 /** The share of pixels that are paper even between dense letters. Where they differ, the picture is grainy. */
 const SURE_PAPER = 0.2;
 /** A camera's grain is weak, and nearly everywhere; what a screen shows around its texts is not. */
-const MOST_GRAIN = 3;
+const MOST_GRAIN = 4;
 const GRAINY = 0.65;
 /** How many times as much the specks of the grain differ at most. */
-const SPECKS = 30;
-/** More contrast is that of letters, whatever the background. */
-const STRONGEST_GRAIN = 64;
+const SPECKS = 16;
+/** Most of the grain has less than this share of the specks' contrast, and is paper between letters too. */
+const USUAL = 0.2;
 /** How many times further away the background of large letters is looked for. */
 const FURTHER = [4, 8];
 
@@ -39,12 +39,13 @@ export async function inkOnly(
   const tiles = tilesOf(picture);
   const grains = tiles.map((row) => row.map((tile) => grainOf(picture, near!, tile)));
   const all = grains.flat();
-  const isGrainy = all.filter((grain) => grain > 0 && grain <= MOST_GRAIN).length > GRAINY * all.length;
+  const isGrainy = all.filter((grain) => grain > 1 && grain <= MOST_GRAIN).length > GRAINY * all.length;
   tiles.forEach((row, y) => {
     row.forEach((tile, x) => {
       const rows = grains.slice(Math.max(0, y - 1), y + 2);
-      const grain = Math.min(...rows.flatMap((around) => around.slice(Math.max(0, x - 1), x + 2)));
-      writeInk(ink, picture, near!, tile, isGrainy ? Math.min(STRONGEST_GRAIN, SPECKS * grain) : 0);
+      const around = rows.flatMap((row) => row.slice(Math.max(0, x - 1), x + 2));
+      const specks = Math.max(FAINTEST, SPECKS * Math.min(MOST_GRAIN, ...around));
+      writeInk(ink, picture, near!, tile, isGrainy ? specks : 0);
     });
   });
   // The thick strokes of large letters fill their surroundings, and pass for background themselves.
@@ -90,7 +91,7 @@ function tilesOf({ width, height }: Size): PhysicalRect[][] {
   return along(height).map(([y, height]) => columns.map(([x, width]) => ({ x, y, width, height })));
 }
 
-/** By how much the pixels that are surely paper differ from it. */
+/** By how much the pixels that are surely paper differ from it. For weak grain, whole greys are too coarse. */
 function grainOf({ grey, width }: GreyPicture, paper: Buffer, tile: PhysicalRect): number {
   const counts = new Uint16Array(256);
   const first = tile.y * width + tile.x;
@@ -99,17 +100,18 @@ function grainOf({ grey, width }: GreyPicture, paper: Buffer, tile: PhysicalRect
   }
   const sure = SURE_PAPER * tile.width * tile.height;
   let grain = 0;
-  for (let count = counts[0]!; count < sure; count += counts[grain]!) grain++;
-  return grain;
+  let below = 0;
+  while (below + counts[grain]! < sure) below += counts[grain++]!;
+  return grain + (sure - below) / counts[grain]!;
 }
 
-/** What stands out most in the area gets black. Where that is less than `grain`, the area is blank. */
+/** What stands out most in the area gets black. Where that is no more than `specks`, the area is blank. */
 function writeInk(
   ink: Buffer,
   { grey, width }: GreyPicture,
   paper: Buffer,
   { x, y, width: length, height }: PhysicalRect,
-  grain = 0,
+  specks = 0,
 ): void {
   const first = y * width + x;
   const end = first + height * width;
@@ -118,8 +120,11 @@ function writeInk(
   for (let row = first; row < end; row += width) {
     for (let at = row; at < row + length; at++) strongest = Math.max(strongest, contrast(at));
   }
-  const black = strongest < grain ? Infinity : strongest;
+  // Weak grain does no harm, and small print needs all its shades.
+  const white = specks > FAINTEST ? USUAL * specks : 0;
+  const range = strongest <= specks ? Infinity : strongest - white;
   for (let row = first; row < end; row += width) {
-    for (let at = row; at < row + length; at++) ink[at] = 255 - (255 * contrast(at)) / black;
+    for (let at = row; at < row + length; at++)
+      ink[at] = 255 - (255 * Math.max(0, contrast(at) - white)) / range;
   }
 }

@@ -34,11 +34,14 @@ test('on a dense screen large letters are no grid lines', async () => {
   expect([104, 304].map((x) => pixels[130 * 2560 + x])).toEqual([0, 255]);
 });
 
-test('in a grainy photo thin strokes are ink and the grain is not', async () => {
-  const photo = join(folder, 'grain.png');
+test.each([
+  ['dark', '#444', 8],
+  ['pale', '#999', 10],
+])('in a grainy photo thin %s strokes are ink and the grain is not', async (_, background, sigma) => {
+  const photo = join(folder, `${sigma}.png`);
   const size = { width: 2560, height: 1800, channels: 3 } as const;
-  const noise = { type: 'gaussian', mean: 200, sigma: 8 } as const;
-  const stroke = { create: { width: 1, height: 12, channels: 3, background: '#444' } } as const;
+  const noise = { type: 'gaussian', mean: 200, sigma } as const;
+  const stroke = { create: { width: 1, height: 12, channels: 3, background } } as const;
   const strokes = Array.from({ length: 100 }, (_, at) => 200 + at * 8);
   await sharp({ create: { ...size, noise } as never })
     .composite(strokes.map((left) => ({ input: stroke, left, top: 300 })))
@@ -47,6 +50,8 @@ test('in a grainy photo thin strokes are ink and the grain is not', async () => 
   const { ink } = await readablePicture(photo);
   const isInk = (x: number, y: number) => ink[y * size.width + x]! < 128;
   expect(strokes.filter((x) => isInk(x, 306))).toEqual(strokes);
+  const between = strokes.filter((x) => ink[306 * size.width + x + 4] === 255);
+  expect(between.length).toBeGreaterThan(strokes.length / 2);
   const dark = ink.reduce((count, grey) => count + Number(grey < 128), 0);
   expect(dark / ink.length).toBeLessThan(0.001);
 });
