@@ -10,7 +10,7 @@ const sources = fileURLToPath(new URL('../src', import.meta.url));
 /** What each folder may import beside itself: other folders, or single files of theirs. */
 const allowed: Record<string, string[]> = {
   shared: [],
-  platform: ['shared/rects', 'shared/turns'],
+  platform: ['shared/rects', 'shared/sensitive', 'shared/turns'],
   main: ['shared', 'platform'],
   preload: ['shared'],
   renderer: ['shared'],

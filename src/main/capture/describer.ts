@@ -28,7 +28,8 @@ interface Request {
   pointing: boolean;
 }
 
-const hiddenKinds = ({ redact }: CapturePreferences) => (redact.enabled ? enabledKinds(redact.kinds) : []);
+export const hiddenKinds = ({ redact }: CapturePreferences) =>
+  redact.enabled ? enabledKinds(redact.kinds) : [];
 
 /** Cells of tables, mails and accounts are named after just what is blurred in the picture. */
 export function withoutSecrets({ element, window, url }: Seen, settings: CapturePreferences): Seen {

@@ -12,7 +12,7 @@ import { PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import type { HookConfig, HookEvent, NativeModule } from '../native';
 import { resolveArea } from './area';
-import { ELEMENT_TIMEOUT_MS, StepDescriber } from './describer';
+import { ELEMENT_TIMEOUT_MS, hiddenKinds, StepDescriber } from './describer';
 
 /** For a typing entry that is still on its way when the person finishes. */
 const LAST_EVENTS_MS = 30;
@@ -209,6 +209,7 @@ export class CaptureSession {
       elementTimeoutMs: ELEMENT_TIMEOUT_MS,
       captureTyping: capture.captureTyping,
       excludeExistingText: this.resumed,
+      hiddenKinds: hiddenKinds(capture),
     };
   }
 

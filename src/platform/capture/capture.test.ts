@@ -837,6 +837,35 @@ it('finds in a picture what was located there only after it was read', async () 
   expect(again?.extraLines).toContainEqual({ text: 'Paris', words: [word] });
 });
 
+it('knows where a text stood that the press takes away', async () => {
+  const page = join(folder, 'pages.html');
+  const address = 'ada.lovelace@engines.example';
+  await writeFile(
+    page,
+    `<!doctype html><button onclick="customer.textContent = 'Grace Hopper'">Next</button><p id="customer">${address}</p>`,
+  );
+  const browser = await openBrowser(`file://${page}`);
+  const events: HookEvent[] = [];
+  try {
+    const next = await shown('Next', 'Button');
+    const [x, y] = centerOf(next);
+    const query = { point: { x, y }, texts: [address], allControls: true, timeoutMs: 10_000 };
+    const before = await capture.findTextBounds(query);
+    expect(before).toEqual([[expect.anything()]]);
+    await capture.startClickHook((event) => events.push(event), { ...config, hiddenKinds: ['email'] });
+    await restAndPress(next);
+    await shown('Grace Hopper', 'Text');
+    await eventually(() => expect(events).toHaveLength(1));
+    const window = events[0]!.window!.handle;
+    await capture.takeHookFrame(events[0]!.id, join(folder, 'pressed.png'));
+    expect(await capture.visibleText({ ...query, window })).toContain(address);
+    expect(await capture.findTextBounds({ ...query, window })).toEqual(before);
+  } finally {
+    await capture.stopClickHook(true);
+    await closeBrowser(browser);
+  }
+});
+
 it('speaks with the voices of the computer', async () => {
   const voices = await capture.listVoices();
   const german = voices.find((voice) => voice.language === 'de')!;

@@ -139,7 +139,7 @@ export class DesktopCapture implements Required<NativeModule> {
       this.typedFields.clear();
       this.locatedTexts.clear();
       this.told = [];
-      const hook = new ClickHook(config, callback, this.pictures, this.typedFields);
+      const hook = new ClickHook(config, callback, this.pictures, this.typedFields, this.locatedTexts);
       await hook.start();
       this.hook = hook;
     });

@@ -1,3 +1,4 @@
+import type { SensitiveKind } from '@shared/sensitive';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 
 /** What the capture module reports and how it is asked. All points and rectangles are physical pixels. */
@@ -66,6 +67,8 @@ export interface HookConfig {
   captureTyping: boolean;
   /** Leave out of typed text what already stood in the field. */
   excludeExistingText?: boolean;
+  /** Sensitive texts around the pointer whose places are noted before a press can move them. */
+  hiddenKinds?: readonly SensitiveKind[];
 }
 
 export interface HookEvent {

@@ -15,6 +15,7 @@ import {
 import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
 import { isNewThere, patchAround } from '../screen/controlFace';
+import type { LocatedTexts } from '../screen/locatedTexts';
 import { monitorAt } from '../screen/monitors';
 import type { Pictures } from '../screen/pictures';
 import { activeWindow, type DesktopWindow, toNativeWindow } from '../screen/windows';
@@ -28,6 +29,7 @@ import { hookArea } from './hookArea';
 import { HELD, type InputEvent, watchInput } from './input';
 import { LookAhead, type Sight } from './lookAhead';
 import { PressedWindow } from './pressedWindow';
+import { noteTextsAround } from './textsAround';
 
 /** Other buttons are the middle one and the wheel. */
 const BUTTONS = new Map<number, HookEvent['button']>([
@@ -94,8 +96,12 @@ export class ClickHook {
     private readonly callback: (event: HookEvent) => void,
     private readonly pictures: ThreadCalls<Pictures>,
     private readonly typedFields: TypedFields,
+    locatedTexts: LocatedTexts,
   ) {
-    this.lookAhead = new LookAhead(Math.max(config.elementTimeoutMs, LOOK_AHEAD_MS));
+    this.lookAhead = new LookAhead(Math.max(config.elementTimeoutMs, LOOK_AHEAD_MS), async (...place) => {
+      const { hiddenKinds = [] } = this.config;
+      if (hiddenKinds.length > 0) await noteTextsAround(...place, hiddenKinds, locatedTexts);
+    });
   }
 
   /** Rejects when the desktop does not let its input be watched. */

@@ -13,7 +13,7 @@ import { extentsOf, textOffsetAt } from './extents';
 import { type Frame, frameOf } from './frame';
 import { withSpaces } from './joinedTexts';
 import { mainDocumentOf } from './mainDocument';
-import { toScreen } from './placement';
+import { toProgram, toScreen } from './placement';
 import { ROLE, STATE, showsItsName } from './roles';
 import { isSheetCell } from './sheet';
 import { boundsWithin, type ShownText } from './textBounds';
@@ -71,7 +71,44 @@ export async function boundsOfTexts(
 ): Promise<PhysicalRect[][]> {
   const budget = new Budget(timeoutMs * FOR_ALL);
   const known = onlyFields ? null : readingKeptOf(window);
-  const { frame, shown } = known ?? (await readWindow(window, onlyFields, budget));
+  const reading = known ?? (await readWindow(window, onlyFields, budget));
+  const places = await locate(window, reading, texts, pictured, budget);
+  if (lastReading && budget.left === 0) lastReading.isWhole = false;
+  return places;
+}
+
+/**
+ * What `valuesIn` finds in the texts that the window shows in and around an area, and the places of each. Leaves out
+ * spreadsheets, whose cells may only be asked for sparingly.
+ */
+export async function valuesNear(
+  window: DesktopWindow,
+  area: PhysicalRect,
+  valuesIn: (text: string) => string[],
+  timeoutMs: number,
+  pictured: Pictured,
+) {
+  const budget = new Budget(timeoutMs);
+  const frame = await frameOf(window);
+  if (!frame) return { values: [], places: [] };
+  const near = { ...area, ...toProgram(frame.placement, area) };
+  const controls = await visibleControls(frame.ref, {
+    near,
+    cells: true,
+    timeoutMs: budget.left * FOR_SEARCH,
+  });
+  const shown = (await budget.map(controls, shownText)).filter((one) => one !== null);
+  const values = [...new Set(shown.flatMap(({ text }) => valuesIn(text)))];
+  return { values, places: await locate(window, { frame, shown }, values, pictured, budget) };
+}
+
+async function locate(
+  window: DesktopWindow,
+  { frame, shown }: Pick<Reading, 'frame' | 'shown'>,
+  texts: readonly string[],
+  pictured: Pictured,
+  budget: Budget,
+): Promise<PhysicalRect[][]> {
   if (!frame) return texts.map(() => []);
   const hits = shown.flatMap((part) =>
     texts.flatMap((text, index) => occurrences(part.text, text).map((run) => ({ part, index, run }))),
@@ -84,7 +121,6 @@ export async function boundsOfTexts(
       return { index, place, text, bounds: place as PhysicalRect | null };
     });
   });
-  if (lastReading && budget.left === 0) lastReading.isWhole = false;
   const otherTextsAt = textPlaces(frame, shown, budget);
   // Only pictures are compared, which needs no time of the program, and menus must not be hidden.
   const compared = located.flat().map(async (one) => {

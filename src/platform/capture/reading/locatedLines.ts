@@ -1,9 +1,7 @@
-import { covers } from '@shared/rects';
 import sharp from 'sharp';
 import type { PhysicalRect } from '../../types';
 import type { LocatedText } from '../screen/locatedTexts';
-import { keptParts } from '../screen/patch';
-import { cropPixels } from '../screen/pixels';
+import { keptParts, partOf } from '../screen/patch';
 import type { RecognizedLine } from '../types';
 
 /** Texts that programs have located, and what a picture shows of the screen. */
@@ -18,9 +16,8 @@ export async function locatedLines(path: string, { area, texts }: LocatedIn): Pr
   const { data, info } = await sharp(path).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
   const pixels = { width: info.width, height: info.height, data };
   return texts.flatMap(({ text, look }) => {
-    if (!covers(area, look.area)) return [];
-    const part = { ...look.area, x: look.area.x - area.x, y: look.area.y - area.y };
-    const kept = keptParts(look, { area: look.area, pixels: cropPixels(pixels, part) });
+    const now = partOf({ area, pixels }, look.area);
+    const kept = now ? keptParts(look, now) : [];
     return kept.map(({ x, y, ...size }) => {
       return { text, words: [{ text, x: x - area.x, y: y - area.y, ...size }] };
     });

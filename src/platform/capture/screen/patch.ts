@@ -1,7 +1,8 @@
+import { covers } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { holds, intersect } from '../rects';
-import type { Pixels } from './pixels';
+import { cropPixels, type Pixels } from './pixels';
 import { grabDrawable } from './underlay';
 
 const EDGE = 48;
@@ -39,6 +40,12 @@ export async function patchOf(wanted: PhysicalRect): Promise<Patch | null> {
   const { pixel_width: width, pixel_height: height } = connection.screen;
   const area = intersect(wanted, { x: 0, y: 0, width, height });
   return area && { area, pixels: await grabDrawable(connection, connection.root, area) };
+}
+
+/** Null where the patch does not show all of the part. */
+export function partOf({ area, pixels }: Patch, part: PhysicalRect): Patch | null {
+  if (!covers(area, part)) return null;
+  return { area: part, pixels: cropPixels(pixels, { ...part, x: part.x - area.x, y: part.y - area.y }) };
 }
 
 /** Whether two patches show different things in an area that both hold. */

@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
-import { covers, growRect } from '@shared/rects';
+import { growRect } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { intersect } from '../rects';
-import { hasEdges, type Patch } from './patch';
+import { hasEdges, type Patch, partOf } from './patch';
 import { cropPixels, type Pixels } from './pixels';
 import { encodePng } from './png';
 import { ScreenGrabber } from './screenGrabber';
@@ -97,9 +97,8 @@ export class Pictures {
   /** A part of the picture that was taken last, when that is of an action at this point. */
   async takenPatch(point: PhysicalPoint, area: PhysicalRect): Promise<Patch | null> {
     const { taken } = this;
-    if (taken?.point.x !== point.x || taken.point.y !== point.y || !covers(taken.area, area)) return null;
-    const part = { ...area, x: area.x - taken.area.x, y: area.y - taken.area.y };
-    return { area, pixels: cropPixels(await taken.pixels, part) };
+    if (taken?.point.x !== point.x || taken.point.y !== point.y) return null;
+    return partOf({ area: taken.area, pixels: await taken.pixels }, area);
   }
 
   drop(moment: number): void {
