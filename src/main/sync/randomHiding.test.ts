@@ -429,8 +429,8 @@ test.each(seeds(5))(
         expect(passes, `never quiet ${when}`).toBeLessThan(5);
         const results = [];
         for (const { computer } of [first, second]) {
-          results.push(await computer.sync.run());
           await computer.scanned();
+          results.push(await computer.sync.run());
         }
         isQuiet = results.every((result) => result.pushed + result.pulled + result.conflicts === 0);
       }
