@@ -256,6 +256,23 @@ it.each([
   expect([blursIn(a, guide), blursIn(b, guide)]).toEqual([conflicts, 0]);
 });
 
+it.each<[string, Partial<Step>]>([
+  ['types', { description: '<p>x</p>' }],
+  ['hides something', { annotations: [{ ...BLUR, id: 'own' }] }],
+])('asks nobody about a guide in which somebody %s while its set uncovers a text', async (_, edit) => {
+  const { id } = a.steps.create(guide, { title: 'Own', imagePath: PICTURE });
+  mark(a, [BLUR]);
+  await rest();
+  mark(a, []);
+  a.shared.sync();
+  await a.sync.run();
+  b.steps.write(id, edit);
+  b.steps.touchGuides([guide]);
+  for (const { sync } of [b, a]) expect(await sync.run()).toMatchObject({ conflicts: 0 });
+  expect(shown()).toEqual(Array(5).fill(0));
+  for (const { steps } of [a, b]) expect(steps.require(id)).toMatchObject(edit);
+});
+
 it.each(['mine', 'cloud', 'both'] as const)(
   'leaves in sight what a set uncovered after a conflict on a computer without it (%s)',
   async (choice) => {

@@ -13,7 +13,14 @@ import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
 import { isCopy, uncoversAll } from '../db/hidden';
-import { hiddenInPackage, hiddenSince, hideAlso, hidesMore, uncoveredSince } from '../db/hideAlso';
+import {
+  hiddenInPackage,
+  hiddenSince,
+  hideAlso,
+  hidesMore,
+  missingFrom,
+  uncoveredSince,
+} from '../db/hideAlso';
 import { edition, setStamps } from '../db/setStamps';
 import { PlainError } from '../errors';
 import { isWaiting } from '../library/sameSteps';
@@ -257,8 +264,9 @@ export class Puller {
     const common = await this.lastInStep(link);
     if (!common) return false;
     if (showTheSame(common, newer)) return true;
-    const hides = hiddenInPackage(newer);
-    if ([common, here].every((pkg) => hidesMore(hiddenInPackage(pkg), hides))) return false;
+    const missing = [common, here].map((pkg) => missingFrom(hiddenInPackage(pkg)));
+    // What is hidden here on other pictures was not uncovered there.
+    if (hiddenInPackage(newer).some((on) => missing.every((from) => from(on).length > 0))) return false;
 
     const linked = new Set(newer.steps.filter(followsSet).map(({ id }) => id));
     // Where a set is not synced, only its copies tell other computers of its changes.

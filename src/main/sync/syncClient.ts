@@ -324,6 +324,8 @@ export class SyncClient {
     try {
       const pkg = await this.pull.packageOf(link.cloudId, revision);
       if (this.pull.settle(link, revision, pkg)) return 'synced';
+      // Linked copies may still hide what their set has uncovered.
+      this.uses.followSets();
       if (await this.pull.isUnedited(link, pkg)) {
         await this.hideAsInCloud(link, pkg);
         // Now it has all of that revision: what this hides must not pass for hidden by the person here.
