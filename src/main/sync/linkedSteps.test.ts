@@ -1,14 +1,16 @@
 import { beforeEach, expect, it } from 'vitest';
+import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
 
+let service: CloudStandIn;
 /** The third has the guide without the reusable set that it uses. */
 let computers: [TestComputer, TestComputer, TestComputer];
 let set: string;
 let guide: string;
 
 beforeEach(async () => {
-  const service = await testCloudService();
+  service = await testCloudService();
   const [a, b, c] = [new TestComputer(service), new TestComputer(service), new TestComputer(service)];
   computers = [a, b, c];
   [set, guide] = ['Set', 'Guide'].map((title) => a.guides.create({ title }).id) as [string, string];
@@ -81,6 +83,20 @@ it('a linked step stays that a computer without its set edited while another one
   a.steps.create(set, { title: 'New' });
   await comeToRest(computers);
   expect(shown()).toEqual(['Own One New*', 'Own One New*', 'Own One New']);
+});
+
+it('asks nobody about a guide whose upload was lost while its set changed', async () => {
+  const [a, b] = computers;
+  a.rename(guide, 'Typed');
+  service.fault('POST */finish', 'drop');
+  await a.sync.run();
+  b.steps.update(b.steps.list(set)[0]!.id, { title: 'New' });
+  b.shared.sync();
+  await b.sync.run();
+  expect(await a.sync.run()).toMatchObject({ conflicts: 0 });
+  await comeToRest(computers);
+  expect(shown()).toEqual(['Own New* Two*', 'Own New* Two*', 'Own New Two']);
+  expect(b.titles()).toEqual(['Typed']);
 });
 
 const linkedOn = (computer: TestComputer) => idsOf(computer, guide, ['One', 'Two']);

@@ -416,7 +416,8 @@ export class SyncClient {
       this.links.saveLink(guideId, cloudId, revision, sent, pkg);
       return;
     }
-    this.links.saveLink(guideId, cloudId, link.revision, '');
+    // Unlike one from a backup, the guide was made of its revision, if it has any.
+    this.links.saveLink(guideId, cloudId, link.revision, link.revision > 0 ? 'edited' : '');
   }
 
   private async revisions({ cloudId, revision }: SyncLink): Promise<SyncRevision[]> {
