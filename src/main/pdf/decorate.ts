@@ -15,6 +15,7 @@ import {
 } from '@cantoo/pdf-lib';
 import type { PageBorder, PdfDecoration, Watermark } from '@shared/export/pdfSettings';
 import { num } from '@shared/export/safeValues';
+import { watermarkLabel } from '@shared/export/watermarkLabel';
 import { watermarkScale } from '@shared/export/watermarkScale';
 import { roundedRect } from './roundedRect';
 
@@ -110,11 +111,6 @@ function watermarkText(page: PDFPage, watermark: Watermark, font: PDFFont): PDFO
     ySkew: degrees(0),
     graphicsState: WATERMARK_OPACITY,
   });
-}
-
-/** What the built-in font of PDF readers can write. */
-function watermarkLabel(text: string): string {
-  return text.replace(/[^ -~\xa0-\xff]/g, '').trim();
 }
 
 /** The printed content leaves its own scale behind, so it is shut in between. */

@@ -1,8 +1,12 @@
 import type { DocumentTemplate } from './template';
 
-/** Marks the pages of an unapproved guide, unless the design has a watermark of its own. */
-export function draftMark(design: DocumentTemplate, draft: boolean): DocumentTemplate {
+/** Marks the pages of an unapproved guide, unless they show a watermark of the design's own. */
+export function draftMark(
+  design: DocumentTemplate,
+  draft: boolean,
+  shows: (watermark: string) => boolean,
+): DocumentTemplate {
   const { page } = design;
-  if (!draft || page.watermark.text.trim()) return design;
+  if (!draft || shows(page.watermark.text)) return design;
   return { ...design, page: { ...page, watermark: { ...page.watermark, text: 'DRAFT' } } };
 }

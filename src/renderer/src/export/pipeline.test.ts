@@ -1,6 +1,8 @@
 import { noApproval } from '@shared/approval';
 import { defaultGuideSettings } from '@shared/defaults';
 import { defaultExportOptions, type ExportFormat } from '@shared/export/options';
+import type { DocumentTemplate } from '@shared/export/template';
+import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
 import { testGuide, testStep } from '@shared/export/testGuide';
 import type { Guide, Step } from '@shared/records';
 import { defaultSettings } from '@shared/settings';
@@ -52,6 +54,24 @@ test.each([
   guide = testGuide({ settings: { ...defaultGuideSettings, approval: { ...noApproval, status } } });
   const options = { ...defaultExportOptions, templateId: 'deleted since' };
   const { pdf } = await build('pdf', { options });
+  expect(pdf?.decoration?.watermark?.text).toBe(mark);
+});
+
+test.each([
+  ['pdf', 'CONFIDENTIAL', 'CONFIDENTIAL'],
+  ['pdf', '2024', '2024'],
+  ['pdf', 'Für [[Client]]', 'Für Ada & Co'],
+  ['pdf', '[[Company]]', 'DRAFT'],
+  ['pdf', 'سري', 'DRAFT'],
+  ['pdf', 'Εμπιστευτικό - 2024', 'DRAFT'],
+  // Word can write it.
+  ['docx', 'Εμπιστευτικό - 2024', 'Εμπιστευτικό - 2024'],
+] as const)('an unapproved %s in a design marked “%s” is marked “%s”', async (format, text, mark) => {
+  guide = testGuide({ settings: { ...defaultGuideSettings, approval: { ...noApproval, status: 'review' } } });
+  const [design] = BUILT_IN_TEMPLATES as [DocumentTemplate];
+  const { page } = design;
+  const template = { ...design, page: { ...page, watermark: { ...page.watermark, text } } };
+  const { pdf } = await build(format, { template, limit: 1 });
   expect(pdf?.decoration?.watermark?.text).toBe(mark);
 });
 

@@ -115,7 +115,7 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     options,
     values,
     sop: guide.settings.sop,
-    design: () => exportDesign(options.templateId, guide, settings, build.template),
+    design: () => exportDesign(options, guide, settings, values, build.template),
     pictures: [...files].map(([path, { bytes }]) => ({ path, data: bytes })),
     embedPictures: embed,
     image: find,
