@@ -345,6 +345,21 @@ test('a long text in a band leaves the page number and a short text whole', asyn
   expect(textOf(path, 1)).toMatch(/^ *Quality Assurance .*1 of 2\n[\s\S]*1 ?\/ ?2\n/);
 });
 
+test('a wide logo in a band leaves the text beside it free', async () => {
+  const wide = { width: 1200, height: 100, channels: 3, background: '#ff0000' } as const;
+  const logo = await sharp({ create: wide }).png().toBuffer();
+  const { header } = modern;
+  const image = `data:image/png;base64,${logo.toString('base64')}`;
+  const left = { text: '', image, imageHeight: 10 };
+  const center = { ...header.center, text: 'Title' };
+  const path = await produce(
+    { ...modern, cover: { ...modern.cover, enabled: false }, header: { ...header, left, center } },
+    ['One'],
+  );
+  const colors = [60, 190, 230].map((x) => colorAt(path, 1, x, 25));
+  expect(await Promise.all(colors)).toEqual(['#ff0000', '#ff0000', '#ffffff']);
+});
+
 test('a long change leaves its date and its author on one line', async () => {
   const change = 'The order of the steps is that of the new machine. '.repeat(5);
   const revisions = [{ revision: '1.0', date: '2026-01-01', author: 'Maria Schneider', change }];

@@ -92,7 +92,7 @@ const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end' };
 function zoneHtml(zone: BandZone, side: Zone, values: PlaceholderTable): string {
   const src = safeImage(zone.image);
   const image = src
-    ? `<img src="${src}" alt="" style="height: ${pictureHeight(zone)}mm; width: auto; flex: none">`
+    ? `<img src="${src}" alt="" style="height: ${pictureHeight(zone)}mm; max-width: 100%; object-fit: contain; flex: none">`
     : '';
   const lines = zone.text.trim() ? zone.text.split(/\r?\n/) : [];
   const text = lines.map((line) => lineHtml(line, SIDES[side], values)).join('');

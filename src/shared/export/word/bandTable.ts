@@ -9,17 +9,17 @@ import type { Block, WordContext } from './context';
 import { HAIRLINE, hex, noBorders, rule, runLook } from './looks';
 import { embedded, lineRuns } from './runs';
 import { fixedTable } from './tables';
-import { PX_MM, tw } from './units';
+import { PX_MM, TW_MM, tw } from './units';
 
 export function bandTable(context: WordContext, which: 'header' | 'footer'): Block[] {
   const band = context.template[which];
   if (!bandUsed(band)) return [new Paragraph({})];
   const columns = zoneWidths(context, band).filter(([, width]) => width > 0);
-  const cells = columns.map(([side]) => {
+  const cells = columns.map(([side, width]) => {
     const zone = new Paragraph({
       style: which,
       alignment: side,
-      children: zoneRuns(context, band[side], band.look),
+      children: zoneRuns(context, band[side], band.look, width),
     });
     return new TableCell({ verticalAlign: 'center', children: [zone] });
   });
@@ -67,7 +67,12 @@ const FIELDS = new Map([
   ['[[Pages]]', PageNumber.TOTAL_PAGES_IN_SECTION],
 ]);
 
-function zoneRuns({ values, media }: WordContext, zone: BandZone, textLook: TextLook): ParagraphChild[] {
+function zoneRuns(
+  { values, media }: WordContext,
+  zone: BandZone,
+  textLook: TextLook,
+  width: number,
+): ParagraphChild[] {
   const look = runLook(textLook);
   const text = zone.text.split(/(\[\[Pages?\]\])/).flatMap((piece) => {
     const field = FIELDS.get(piece);
@@ -76,7 +81,8 @@ function zoneRuns({ values, media }: WordContext, zone: BandZone, textLook: Text
   });
   const logo = logoPicture(zone.image);
   if (!logo) return text;
-  const height = pictureHeight(zone) * PX_MM;
+  // Word cuts off what is wider than its column.
+  const height = Math.min(pictureHeight(zone), (width / TW_MM) * (logo.height / logo.width)) * PX_MM;
   const transformation = { width: (height * logo.width) / logo.height, height };
   const image = new ImageRun({ ...media.add(logo), transformation });
   return text.length > 0 ? [image, ...lineRuns('  ', look), ...text] : [image];

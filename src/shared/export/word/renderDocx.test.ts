@@ -324,6 +324,12 @@ test('a step with a picture, the end of a table and all rows to sign stay on one
   );
 });
 
+/** The header of the pages that hold the guide. */
+async function headerOf(design: DocumentTemplate): Promise<string> {
+  const parts = partsOf(await render(testDocument([]), design));
+  return Object.entries(parts).find(([path, xml]) => /header\d/.test(path) && xml.includes('<w:tbl>'))![1];
+}
+
 test.each([
   [{ left: 'A long title of a guide', center: '', right: '' }, [1]],
   [{ left: 'A long title of a guide '.repeat(9), center: '', right: 'Quality Assurance' }, [0.8, 0.2]],
@@ -331,13 +337,25 @@ test.each([
 ])('the zones of a header share its width by what they hold: %o', async (texts, shares) => {
   const design = modern();
   for (const side of ['left', 'center', 'right'] as const) design.header[side].text = texts[side];
-  const parts = partsOf(await render(testDocument([]), design));
-  const header = Object.entries(parts).find(
-    ([path, xml]) => /header\d/.test(path) && xml.includes('<w:tbl>'),
-  )!;
-  const columns = found(header[1], /<w:gridCol w:w="(\d+)"/g).map(Number);
+  const columns = found(await headerOf(design), /<w:gridCol w:w="(\d+)"/g).map(Number);
   const width = columns.reduce((sum, column) => sum + column);
   expect(columns.map((column) => Math.round((column / width) * 10) / 10)).toEqual(shares);
+});
+
+test.each([
+  [1, 10],
+  [12, 4.94],
+])('a logo %i times as wide as high is %f mm high in a header', async (width, height) => {
+  const logo = PNG.with(19, width);
+  const design = modern();
+  design.header.left = {
+    text: '',
+    image: `data:image/png;base64,${btoa(String.fromCharCode(...logo))}`,
+    imageHeight: 10,
+  };
+  design.header.center.text = 'A title';
+  const sizes = found(await headerOf(design), /<w:tbl>.*?<wp:extent cx="\d+" cy="(\d+)"/g);
+  expect(Number(sizes[0]) / 36_000).toBeCloseTo(height, 1);
 });
 
 test('a page break goes above the headings of the step that wants it', async () => {
