@@ -379,6 +379,14 @@ test('the contents finds its headings by their order when the file names no plac
   expect(textOf(path, 2)).toMatch(/^1 +Save +2\n2 +Check it +3\n3 +Save +4$/m);
 });
 
+test('a long name in the contents leaves its page number free', async () => {
+  const path = await produce(modern, [`Open ${'Quarterly_Reports_'.repeat(9)}`, 'Two']);
+  const words = execFileSync('pdftotext', ['-bbox', '-f', '2', '-l', '2', path, '-'], { encoding: 'utf8' });
+  const ends = [...words.matchAll(/xMax="([\d.]+)".*Quarterly/g)].map(([, end]) => Number(end));
+  const [, number] = /xMin="([\d.]+)".*>3<\/word>/.exec(words)!;
+  expect(Math.max(...ends)).toBeLessThan(Number(number));
+});
+
 test('a heading that is not found leaves its number empty', async () => {
   const path = await produce(modern, ['One', 'Two'], {
     settings: { tocTargets: ['x', 'step-s1'], tocTitles: ['x', 'Two'] },

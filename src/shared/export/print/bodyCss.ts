@@ -62,7 +62,7 @@ const contentsCss = `
 .toc ol { list-style: none; margin: 0; padding: 0; }
 .toc li { margin-bottom: 1.2mm; break-inside: avoid; }
 .toc a { display: flex; align-items: last baseline; gap: 2mm; color: inherit; text-decoration: none; }
-.toc-title { display: flex; flex: none; max-width: 85%; }
+.toc-title { display: flex; flex: none; max-width: 85%; overflow-wrap: anywhere; }
 .toc-section .toc-title { font-weight: 600; }
 .toc-num { flex: none; min-width: 2.4em; padding-inline-end: 0.4em; color: #64748b; font-variant-numeric: tabular-nums; }
 .toc-leader { flex: 1; border-bottom: 0.75pt dotted #94a3b8; transform: translateY(-1mm); }

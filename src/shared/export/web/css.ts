@@ -30,7 +30,7 @@ export function css(
 html { -webkit-text-size-adjust: 100%; text-size-adjust: 100%; }
 body {
   margin: 0; background: var(--bg); color: var(--fg);
-  font: 15px/1.6 ${fontStack(options.font)}; overflow-wrap: break-word;
+  font: 15px/1.6 ${fontStack(options.font)}; overflow-wrap: anywhere;
 }
 ${DIRECTION_CSS}
 ${textCss}

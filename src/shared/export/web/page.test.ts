@@ -29,7 +29,7 @@ const doc = testDocument(
       },
     },
     { id: 'b', title: 'Part two', settings: { contentBlock: true } },
-    { id: 'c', parentId: 'b', title: 'Save' },
+    { id: 'c', parentId: 'b', title: `Open ${'Quarterly_Reports_'.repeat(6)}` },
   ],
   { guide: testGuide({ title: TITLE, description: '<p>Hello</p>' }) },
 );
