@@ -55,6 +55,15 @@ test('the agenda holds twelve top-level steps a slide, and needs two', () => {
   expect(slidesOf(testDocument([{ id: 'a' }, { id: 'b', parentId: 'a' }]))).toHaveLength(3);
 });
 
+test('an agenda slide holds fewer steps when their titles take several lines', () => {
+  const titles = ['Short', ...Array(8).fill('Two lines '.repeat(12)), 'Short'];
+  const slides = slidesOf(testDocument(titles.map((title, at) => ({ id: `${at}`, title }))));
+  expect(slides.slice(1, 3).map(({ texts }) => [texts[0], texts.length - 1])).toEqual([
+    ['Agenda', 7],
+    ['Agenda (continued)', 3],
+  ]);
+});
+
 test('numbers stand out from a light accent', () => {
   const colorIn = (accent: string) => {
     const { xml } = slidesOf(testDocument([{ id: 'a', title: 'Save' }]), { accent }).at(-1)!;

@@ -20,10 +20,11 @@ export interface PptxInput {
 export function renderPptx({ doc, options, values, image }: PptxInput): Uint8Array {
   const { cover, includeIntro, toc, numbering } = options;
   const accent = hex(options.accent);
+  const font = options.font.trim() || 'Segoe UI';
   const slides = [
     titleSlide(coverContent(doc, cover, values), accent, includeIntro ? doc.introText : ''),
-    ...(toc ? agendaSlides(doc.steps, numbering, accent) : []),
+    ...(toc ? agendaSlides(doc.steps, { numbering, accent, font }) : []),
     ...doc.steps.flatMap((step) => stepSlides(step, step.image && image(step.image), { numbering, accent })),
   ];
-  return writeDeck({ title: doc.title, font: options.font.trim() || 'Segoe UI', accent, slides });
+  return writeDeck({ title: doc.title, font, accent, slides });
 }
