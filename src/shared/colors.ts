@@ -13,7 +13,12 @@ const LARGE_RATIO = 3;
 
 /** The colour for text on a filled area: white, unless the area is too light for it. */
 export function inkOn(background: string): string {
-  return contrast(WHITE, background) >= LARGE_RATIO ? WHITE : INK;
+  return standsOut(WHITE, background) ? WHITE : INK;
+}
+
+/** Whether a mark of this colour can be seen on the background. */
+export function standsOut(color: string, background: string): boolean {
+  return contrast(color, background) >= LARGE_RATIO;
 }
 
 /** The colour, moved towards black or white as far as text in it needs on this background. */
@@ -30,7 +35,7 @@ export function readableOn(color: string, background: string, isLarge = false): 
 /** The first colour with this share, from 0 to 1, of the second. */
 export function mix(color: string, other: string, share: number): string {
   const end = channels(other);
-  return hex(channels(color).map((channel, at) => channel + (end[at]! - channel) * share));
+  return hexColor(channels(color).map((channel, at) => channel + (end[at]! - channel) * share));
 }
 
 /** The colour at an opacity from 0 to 1. */
@@ -57,6 +62,6 @@ function channels(color: string): number[] {
   return [1, 3, 5].map((at) => Number.parseInt(digits.slice(at, at + 2), 16));
 }
 
-function hex(rgb: number[]): string {
+export function hexColor(rgb: number[]): string {
   return `#${rgb.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`;
 }

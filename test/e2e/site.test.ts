@@ -6,6 +6,7 @@ import type { AxeResults } from 'axe-core';
 import { HtmlValidate } from 'html-validate';
 import { check } from 'linkinator';
 import { chromium, type Page } from 'playwright-core';
+import sharp from 'sharp';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { testCloudService } from '../support/cloudService/testCloud';
 import { Reply } from '../support/standInServer';
@@ -35,8 +36,11 @@ beforeAll(async () => {
     { title: 'Upload the file' },
   );
   const secret = await makeGuide(page, 'Safe combination', { title: 'Turn the dial' });
+  const black = { width: 60, height: 20, channels: 3, background: '#000' } as const;
+  const logo = (await sharp({ create: black }).png().toBuffer()).toString('base64');
   await page.evaluate(
-    async ({ resume, secret }) => {
+    async ({ resume, secret, logo }) => {
+      await api.settings.update({ brand: { enabled: true, logo: `data:image/png;base64,${logo}` } });
       const people = await api.folders.create({ title: 'People', parentId: null });
       const hiring = await api.folders.create({ title: 'Hiring', parentId: people.id });
       await api.guides.move([resume], hiring.id);
@@ -46,7 +50,7 @@ beforeAll(async () => {
       });
       await api.guides.update(secret, { settings: { keepOffSites: true } });
     },
-    { resume, secret },
+    { resume, secret, logo },
   );
   await press(page, 'Website');
   await page.getByText('1 guide marked Keep off websites is left out: “Safe combination”.').waitFor();
@@ -97,6 +101,8 @@ test('opened from disk, the site searches, keeps its theme and passes the access
   await visitor.keyboard.press('Enter');
   await visitor.getByRole('option').waitFor({ state: 'hidden' });
   expect(await visitor.locator('html').getAttribute('data-theme')).toBe('dark');
+  const underLogo = visitor.locator('.brand img').evaluate((logo) => getComputedStyle(logo).backgroundColor);
+  expect(await underLogo).toBe('rgb(255, 255, 255)');
 
   await visitor.getByRole('link', { name: 'go on' }).click();
   expect(await visitor.locator('.step:has(:target)').getAttribute('id')).toBe('step-2');

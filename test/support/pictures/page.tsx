@@ -4,6 +4,7 @@ import type { Step } from '@shared/records';
 import { createRoot } from 'react-dom/client';
 import { StepImage } from '@/components/stepImage/StepImage';
 import { loadImage, toDataUri } from '@/export/images';
+import { coverGround, legibleLogo } from '@/export/logoPlate';
 import { type RasterOptions, rasterizeStep } from '@/export/rasterizeStep';
 import { mapPrivateAddresses } from '../../../src/platform/page/twins';
 
@@ -24,6 +25,8 @@ async function pixelsOf(picture: string, area?: Rect, scale = 1): Promise<Uint8C
 /** What tests and benchmarks ask of a page that draws steps. */
 const drawing = {
   rasterizeStep,
+  coverGround,
+  legibleLogo,
 
   show(step: Step) {
     root.render(<StepImage step={step} onReplace={() => {}} />);

@@ -14,6 +14,7 @@ import { describeMissing } from './describeMissing';
 import { embedPictures, type PageWriter } from './embedPictures';
 import { exportDesign } from './exportDesign';
 import { toDataUri } from './images';
+import { coverGround, legibleLogo } from './logoPlate';
 import { placeholderSource } from './placeholderSource';
 import { render } from './renderers';
 import { sendJob } from './sendJob';
@@ -72,7 +73,9 @@ export async function buildExport(guideId: string, build: ExportBuildOptions): P
 async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions): Promise<ExportBuild> {
   const { settings, limit, cache, signal, onProgress } = build;
   const brand = activeBrand(settings.brand);
-  const options = brandOptions(build.options, brand);
+  const branded = brandOptions(build.options, brand);
+  const logo = await legibleLogo(branded.cover.logo, coverGround(branded));
+  const options = { ...branded, cover: { ...branded.cover, logo } };
   const bare: DocumentInput = {
     ...placeholderSource(guide, settings),
     guide,

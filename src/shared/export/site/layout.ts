@@ -66,7 +66,8 @@ function accentProperties(accent: string): string {
 
 function header(ctx: SiteContext): string {
   const logo = safeImage(ctx.options.logo);
-  const brand = `${logo && `<img src="${logo}" alt="">`}<span>${escapeHtml(ctx.options.name)}</span>`;
+  const plate = ctx.logoPlate ? ' class="plate"' : '';
+  const brand = `${logo && `<img${plate} src="${logo}" alt="">`}<span>${escapeHtml(ctx.options.name)}</span>`;
   return `<header class="top">
 <button class="menu" type="button" aria-label="Menu" aria-expanded="false">☰</button>
 ${link(ctx, SITE_HOME, brand, ' class="brand"')}

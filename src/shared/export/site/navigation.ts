@@ -6,6 +6,8 @@ import { findCategory, type SiteCategory, type SiteGuide, type SitePlan } from '
 export interface SiteContext {
   plan: SitePlan;
   options: SiteOptions;
+  /** Whether the logo is too dark for the dark theme. */
+  logoPlate?: boolean;
   /** Leads from the page to the site's root: "" or "../". */
   root: string;
 }

@@ -57,6 +57,7 @@ const header = `
   white-space: nowrap;
 }
 .brand img { height: 30px; min-width: 0; object-fit: contain; }
+[data-theme="dark"] .plate { border-radius: 1px; background: #ffffff; box-shadow: 0 0 0 4px #ffffff; }
 .brand span { overflow: hidden; text-overflow: ellipsis; }
 .search { position: relative; flex: 1; min-width: 150px; max-width: 520px; margin-left: auto; }
 .search input, .big-search {

@@ -10,6 +10,7 @@ import { siteGuides, siteTitle } from '@shared/site/siteGuides';
 import { defaultSiteOptions, type SiteOptions, type SiteScope } from '@shared/site/siteScope';
 import { formatDate } from '@/lib/format';
 import { stopIfCancelled } from '../cancelled';
+import { DARK, needsPlate } from '../logoPlate';
 import { buildExport } from '../pipeline';
 import { placeholderSource } from '../placeholderSource';
 import { loadLibrary } from './loadLibrary';
@@ -68,6 +69,7 @@ export async function buildSite({
 }: SiteBuildInput): Promise<string> {
   const options = brandSite(site, activeBrand(settings.brand));
   const plan = await planScope(scope, settings);
+  const look = { plan, options, logoPlate: await needsPlate(options.logo, DARK) };
   const order = readingOrder(plan.categories, plan.rootGuides);
   const name = options.name || defaultSiteOptions.name;
   const token = await (dir === null ? api.site.beginHosted(name) : api.site.begin(dir, name));
@@ -79,12 +81,12 @@ export async function buildSite({
       onProgress?.(index, order.length, guide.title);
       const built = await buildExport(guide.id, { options: GUIDE_OPTIONS, settings, signal });
       const neighbours = { prev: order[index - 1] ?? null, next: order[index + 1] ?? null };
-      await api.site.write(token, guideFiles({ plan, options }, guide, built, neighbours));
+      await api.site.write(token, guideFiles(look, guide, built, neighbours));
       entries.push(searchEntry(guide, built.doc));
       stepCounts.set(guide.id, built.doc.steps.filter(({ number }) => number).length);
     }
     onProgress?.(order.length, order.length, 'Home page');
-    await api.site.write(token, sharedFiles({ plan, options }, entries, stepCounts));
+    await api.site.write(token, sharedFiles(look, entries, stepCounts));
     return await api.site.finish(token, { name, guides: order.length });
   } catch (error) {
     await api.site.cancel(token).catch(() => {});
