@@ -30,7 +30,7 @@ export function css(
 html { -webkit-text-size-adjust: 100%; text-size-adjust: 100%; }
 body {
   margin: 0; background: var(--bg); color: var(--fg);
-  font: 15px/1.6 ${fontStack(options.font)}; overflow-wrap: anywhere;
+  font: 15px/1.6 ${fontStack(options.font)}; overflow-wrap: break-word;
 }
 ${DIRECTION_CSS}
 ${textCss}
@@ -62,7 +62,7 @@ const contentsCss = `
 }
 .toc ol { list-style: none; margin: 0; padding: 0; }
 .toc li { margin: 3px 0; padding-inline-start: calc(var(--depth, 0) * 18px); }
-.toc a[href] { display: flex; color: var(--fg); text-decoration: none; }
+.toc a[href] { display: flex; color: var(--fg); text-decoration: none; overflow-wrap: anywhere; }
 .toc a[href]:hover { color: var(--link); }
 .num {
   flex: none; min-width: 2.6em; padding-inline-end: 0.6em; color: var(--muted);
