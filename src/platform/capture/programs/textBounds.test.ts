@@ -31,6 +31,11 @@ it('leaves a text that wraps to OCR where letters have no places', async () => {
   expect(await placesOf(120, 60, control)).toEqual([]);
 });
 
+it('gives no place to a control that has just gone and has no size', async () => {
+  const control = { role: ROLE.static, bounds: [0, 0, 0, 0], textBounds: [0, 0, 0, 0] };
+  expect(await placesOf(0, 0, control)).toEqual([]);
+});
+
 it.each([
   ['a field that has scrolled its beginning away', 80, {}, { x: 100, width: 60 }],
   ['a page that Evince tells too far right', 80, { role: ROLE.page }, { x: 80, width: 80 }],

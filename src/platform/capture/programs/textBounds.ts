@@ -56,7 +56,7 @@ export async function boundsWithin(
 
   // Where a control shows other words too, or only some of them, OCR finds the place.
   const isPart = text.trim().length > part.end - part.start;
-  if (isPart || whole.height > HIGHEST_BLURRED) return [];
+  if (isPart || whole.height <= 0 || whole.height > HIGHEST_BLURRED) return [];
   // A text that wraps shares its lines with others.
   const isOneLine = !text.trim().includes('\n') && hasRoomFor(text.length, whole);
   if (role === ROLE.static && !isOneLine) return [];

@@ -11,7 +11,7 @@ const FAINT = 3;
 /** Letters fill what is left of a line that is cut off. */
 const LOWEST_LINE = 12;
 /** Fewer changed edge pixels are a caret or a focus ring. */
-const FEWEST_CHANGED = 40;
+export const FEWEST_CHANGED = 40;
 
 /** How much more alike a part of a line's height must be than all of it. */
 const CLEARLY = 2;
@@ -165,7 +165,7 @@ function isLine(patch: Patch, y: number): boolean {
   return false;
 }
 
-function compareEdges(before: Patch, now: Patch, area: PhysicalRect) {
+export function compareEdges(before: Patch, now: Patch, area: PhysicalRect) {
   let changed = 0;
   let kept = 0;
   for (let y = area.y; y < area.y + area.height; y++) {
@@ -279,8 +279,8 @@ function isFaintStep({ area, pixels: { data } }: Patch, x: number, y: number, ba
 const isEdge = ({ area, pixels }: Patch, x: number, y: number) =>
   Math.abs(stepAt(pixels, x - area.x, y - area.y)) > EDGE;
 
-/** How much brighter a pixel is than the one before it. */
-function stepAt({ width, data }: Pixels, x: number, y: number): number {
+/** How much brighter a pixel is than the one that many pixels before it. */
+export function stepAt({ width, data }: Pixels, x: number, y: number, back = 1): number {
   const green = (y * width + x) * 4 + 1;
-  return data[green]! - data[green - 4]!;
+  return data[green]! - data[green - 4 * back]!;
 }

@@ -4,7 +4,8 @@ import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { matching } from '../matching';
 import { centerOf } from '../rects';
-import { betweenBorders, differs, inkRuns, type Patch, patchOf } from './patch';
+import { isOtherText } from './otherText';
+import { betweenBorders, inkRuns, type Patch, patchOf } from './patch';
 import { type DesktopWindow, windowAt } from './windows';
 import { topLevelAt, topLevelOf } from './windowTree';
 
@@ -38,7 +39,7 @@ export async function placeInPicture(
   if (!before || !now) return sought.place;
   /** Whether the window itself shows something else there by now. */
   const isGone = async (part: PhysicalRect) => {
-    if (!differs(before, now, part)) return false;
+    if (!isOtherText(before, now, part)) return false;
     // A menu or a dialog may have opened over the text.
     const there = await windowAt(await connectX11(), centerOf(part));
     return there?.handle === window.handle && there.popup === undefined;
@@ -46,7 +47,7 @@ export async function placeInPicture(
   const parts = await uncovered(before, sought);
   const seen = unionRects(await matching(parts, async (part) => !(await isGone(part))));
   if (!seen || (await isGone(seen))) return null;
-  return !differs(before, now, seen) && (await isBehindOther(window, seen)) ? null : seen;
+  return !isOtherText(before, now, seen) && (await isBehindOther(window, seen)) ? null : seen;
 }
 
 /**
