@@ -17,6 +17,7 @@ import {
   isSameIn,
   isUnder,
   keepOn,
+  onStep,
   type Uncovers,
   withFreeIds,
 } from './hidden';
@@ -142,7 +143,7 @@ export function hideAlso(
         db,
         changed.map(({ id }) => id),
       );
-      hideInSets(db, all, outdated);
+      hideInSets(db, guideId, all, outdated);
     }
     return showsLess;
   });
@@ -161,14 +162,26 @@ export function hideInGoneSteps(db: Db, guideId: string): void {
   );
 }
 
-type LinkedStep = Pick<Step, 'id' | 'imagePath' | 'deletedAt' | 'settings'>;
-
-/** Sets hide what their linked copies hide, and so do all other copies. For `outdated` marks see `hideAlso`. */
-export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: ReadonlySet<string>): void {
-  const hidden = steps.flatMap(({ id, imagePath, deletedAt, settings: { sharedFrom: link } }) => {
-    const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
-    return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
-  });
+/**
+ * Sets hide what their linked copies hide, and so do all other copies. Each may show an earlier picture again, or come back
+ * after it was deleted. For `outdated` marks see `hideAlso`.
+ */
+export function hideInSets(
+  db: Db,
+  guideId: string,
+  steps: readonly Pick<Step, 'id' | 'settings'>[],
+  outdated?: ReadonlySet<string>,
+): void {
+  const gone = db.prepare(
+    `SELECT step_id AS id, picture AS setId, copy_of AS original FROM hidden
+     WHERE guide_id = ? AND copy_of <> '' AND NOT EXISTS (SELECT 1 FROM steps WHERE id = step_id)`,
+  );
+  const linked = steps.flatMap(({ id, settings: { sharedFrom: link } }) =>
+    link ? { id, setId: link.guideId, original: link.original?.id ?? '' } : [],
+  );
+  const hidden = [...linked, ...(gone.all(guideId) as typeof linked)].flatMap(({ id, setId, original }) =>
+    onStep(db, id).flatMap((on) => (isOrigin(on) ? [] : { ...on, stepId: original, setId })),
+  );
   // A set has no linked steps itself, unless it comes from a damaged file.
   for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) hideInSet(db, setId, inSet, outdated);
 }

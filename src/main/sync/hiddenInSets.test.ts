@@ -2,17 +2,19 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { turnStep } from '@shared/annotations/imageTransform';
-import type { Step } from '@shared/records';
+import type { ConflictChoice } from '@shared/cloud/sync';
+import type { Step, StepState } from '@shared/records';
 import { beforeEach, expect, it } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { comeToRest, TestComputer } from '../../../test/support/cloudService/testComputer';
 import { picker, seeds, unsteadily } from '../../../test/support/cloudService/unsteady';
 import { Reply } from '../../../test/support/standInServer';
+import { undoesBlurs } from '../db/stepSnapshots';
 import { picture } from '../service/testService';
 
 const PICTURE = '00000000-0000-4000-8000-000000000001.png';
-const TURNED = '00000000-0000-4000-8000-000000000002.png';
+const OTHER = '00000000-0000-4000-8000-000000000002.png';
 const BLUR = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
 
 let service: CloudStandIn;
@@ -166,8 +168,8 @@ it.each(['mine', 'cloud', 'both'] as const)(
     const turn = 'flip-vertical';
     const size = { width: 100, height: 60 };
     const pictured = a.steps.list(set)[0]!;
-    writeFileSync(join(a.library.files.ensureDir(set), TURNED), picture(2));
-    a.steps.refreshImage(pictured.id, TURNED, turnStep(turn, pictured, size), {
+    writeFileSync(join(a.library.files.ensureDir(set), OTHER), picture(2));
+    a.steps.refreshImage(pictured.id, OTHER, turnStep(turn, pictured, size), {
       picture: PICTURE,
       turn,
       size,
@@ -217,6 +219,73 @@ async function withoutSet(): Promise<TestComputer> {
     if (title === 'Guide') await c.sync.download(id);
   return c;
 }
+
+const hideWithoutSet = (c: TestComputer) =>
+  c.steps.setImageEdits(pictured(c, guide).id, { crop: null, annotations: [BLUR] });
+
+it.each<[string, (before: StepState[], version: string) => unknown]>([
+  ['undid that', (before) => a.steps.applySnapshot(guide, before, undoesBlurs([]))],
+  ['restored them', () => a.steps.restore(a.steps.listTrash(guide).map(({ id }) => id))],
+  ['restored a version', (_, version) => a.library.versions.restore(version)],
+])(
+  'a set hides what a computer without it hid in linked steps, after somebody removed them meanwhile and %s',
+  async (_, bringBack) => {
+    const c = await withoutSet();
+    const before = a.steps.snapshot(guide);
+    const version = a.library.versions.create(guide).id;
+    a.shared.remove(guide, pictured(a, guide).settings.sharedFrom!.insertId);
+    hideWithoutSet(c);
+    for (const { sync } of [c, a]) expect(await sync.run()).toMatchObject({ conflicts: 0 });
+    bringBack(before, version);
+    a.shared.sync();
+    expect([set, guide, local].map((id) => blursIn(a, id))).toEqual([1, 1, 1]);
+    await rest(undefined, [a, b, c]);
+    expect([...shown(), blursIn(c, guide)]).toEqual(Array(6).fill(1));
+  },
+);
+
+it('a set hides what a computer without it hid in a step that was deleted and restored in the set', async () => {
+  const c = await withoutSet();
+  const { id } = a.steps.list(set)[0]!;
+  a.steps.trash([id]);
+  a.shared.sync();
+  await a.sync.run();
+  hideWithoutSet(c);
+  expect(await c.sync.run()).toMatchObject({ conflicts: 1 });
+  await c.sync.resolve(guide, 'cloud');
+  await rest(undefined, [c, a, b]);
+  a.steps.restore([id]);
+  await rest(undefined, [a, b, c]);
+  expect([...shown(), blursIn(c, guide)]).toEqual(Array(6).fill(1));
+});
+
+it.each<[string, ConflictChoice | null]>([
+  ['before it heard of that', null],
+  ['and kept its own guide', 'mine'],
+  ['and took the other guide', 'cloud'],
+  ['and kept both guides', 'both'],
+])('a set hides on its replaced screenshot what a computer without it hid there %s', async (_, choice) => {
+  const c = await withoutSet();
+  const { id } = a.steps.list(set)[0]!;
+  writeFileSync(join(a.library.files.ensureDir(set), OTHER), picture(2));
+  a.steps.setImage(id, OTHER);
+  a.shared.sync();
+  hideWithoutSet(c);
+  const [first, second] = choice ? [a, c] : [c, a];
+  await first.sync.run();
+  expect(await second.sync.run()).toMatchObject({ conflicts: choice ? 1 : 0 });
+  if (choice) await second.sync.resolve(guide, choice);
+  const pictures = () =>
+    [set, guide, local]
+      .map((id) => pictured(a, id))
+      .concat(pictured(c, guide))
+      .map(({ imagePath }) => imagePath);
+  await rest(undefined, [c, a, b]);
+  expect([...pictures(), ...shown()]).toEqual([...Array(4).fill(OTHER), ...Array(5).fill(0)]);
+  a.steps.restoreOriginalImage(id);
+  await rest(undefined, [a, b, c]);
+  expect([...pictures(), ...shown()]).toEqual([...Array(4).fill(PICTURE), ...Array(5).fill(1)]);
+});
 
 it.each(['mine', 'cloud', 'both'] as const)(
   'a set hides again what a computer without it hid again, also after a conflict (%s)',

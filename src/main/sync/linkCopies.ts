@@ -34,6 +34,7 @@ export function linkCopies(db: Db, guideId: string, common: GuidePackage): boole
     });
     hideInSets(
       db,
+      guideId,
       steps.listAll(guideId).filter(({ id }) => links.has(id)),
       hiddenSince(hiddenBefore, hiddenInPackage(here)),
     );

@@ -268,7 +268,7 @@ export class Importer {
         );
         hideInGoneSteps(this.db, guideId);
         // What was hidden where nothing is known of the sets comes unlinked.
-        hideInSets(this.db, arrival.replaced, target?.hiddenAgain);
+        hideInSets(this.db, guideId, arrival.replaced, target?.hiddenAgain);
         const differs = keepsMore || showsLess.includes(true) || hidesMore(known, sent);
         if (p.pkg.guide.settings.reusable) {
           // Copies that followed what was sent are out of date.

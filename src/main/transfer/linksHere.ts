@@ -35,7 +35,7 @@ function formerLinks(
   known: KnownSteps,
   gone: ReadonlyMap<string, SharedStepLink> = new Map(),
 ) {
-  const inSet = db.prepare('SELECT 1 FROM steps WHERE guide_id = ? AND image_path = ?');
+  const inSet = db.prepare('SELECT 1 FROM hidden WHERE guide_id = ? AND picture = ?');
   // Sets hide what their copies hide, and leave bare what these uncover, but only on pictures of the same name.
   const isUntouched = ({ change, here }: KnownStep) =>
     change === 'none' ||
