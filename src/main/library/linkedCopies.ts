@@ -8,6 +8,7 @@ import { pictureNames } from '@shared/transfer/package/guidePackage';
 import { copyComparer, retargetLinks, takeOver } from '../db/copyStepRows';
 import { type Db, transaction } from '../db/database';
 import { forgetUncovered, keepOthersStillHidden } from '../db/hidden';
+import { hideAsInSets } from '../db/hideAlso';
 import { setStamps } from '../db/setStamps';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
@@ -95,7 +96,10 @@ export class LinkedCopies {
       const { behind, original } = step.settings.sharedFrom ?? {};
       return isOf(insertId)(step) && behind && !inSet.has(original?.id ?? '');
     });
-    if (restored.length > 0) this.following(guideId, () => this.unlink(idsOf(restored)));
+    if (restored.length === 0) return;
+    // They follow their set for the last time, which may have hidden something since.
+    hideAsInSets(this.db, guideId);
+    this.following(guideId, () => this.unlink(idsOf(restored)));
   }
 
   unlink(ids: string[]): void {

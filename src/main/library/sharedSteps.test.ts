@@ -385,6 +385,23 @@ test('what a linked step uncovers stays so until its set uncovers it too and hid
   expect(linked(guide.id)[0]!.annotations).toEqual([blur]);
 });
 
+test('a linked step that is restored hides what its set hid before that deleted the step too', () => {
+  const set = shared.create(guide.id, guide.ids('AD'), 'Set').id;
+  const [original] = idsIn(guide.steps.list(set)) as [string];
+  picture(set, original);
+  shared.sync();
+  const copy = guide.find('A');
+  guide.steps.trash([copy]);
+  const blur = { kind: 'blur', id: 'name', x: 1, y: 1, width: 50, height: 9, reason: 'manual' } as const;
+  guide.steps.setImageEdits(original, { annotations: [blur], crop: null });
+  guide.steps.trash([original]);
+  shared.sync();
+  guide.steps.restore([copy]);
+  guides.update(set, { title: 'Renamed' });
+  shared.sync();
+  expect(guide.steps.require(copy)).toMatchObject({ settings: { sharedFrom: null }, annotations: [blur] });
+});
+
 test('what a linked step uncovers stays so when the picture is turned in its set', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set').id;
   const original = guide.steps.list(set)[0]!.id;

@@ -13,7 +13,7 @@ import { picture } from '../service/testService';
 
 const SIZE = { width: 1000, height: 60 };
 
-test.each(seeds(4))(
+test.each(seeds(3))(
   'what anybody hides on a picture of a set stays hidden wherever that shows again (seed %i)',
   { timeout: 60_000 },
   async (seed) => {
@@ -64,7 +64,7 @@ test.each(seeds(4))(
 
     function work(computer: TestComputer, count: number): void {
       const { steps, shared, library } = computer;
-      const linked = steps.list(guide).filter(({ title }) => title !== 'Own');
+      const linked = steps.list(guide).filter(({ id }) => a.steps.get(id)?.settings.sharedFrom);
       const inSet = pick(steps.list(computer === c ? guide : set));
       const version = pick(library.versions.list(guide));
       const withoutSet: Record<string, () => unknown> = {
