@@ -697,6 +697,17 @@ it.each<[string, (c: TestComputer) => unknown]>([
   },
 );
 
+it('leaves in sight what somebody uncovered in a linked step and whose set they deleted later', async () => {
+  mark(a, [BLUR]);
+  await rest();
+  b.steps.setImageEdits(pictured(b, guide).id, { crop: null, annotations: [] });
+  await rest();
+  b.guides.delete([set]);
+  await rest();
+  expect([a, b].map((computer) => blursIn(computer, guide))).toEqual([0, 0]);
+  expect([set, local].map((id) => blursIn(a, id))).toEqual([1, 1]);
+});
+
 it('hides in steps what their set hides while somebody unlinks them on another computer', async () => {
   b.shared.unlink(guide, pictured(b, guide).settings.sharedFrom!.insertId);
   mark(a, [BLUR]);

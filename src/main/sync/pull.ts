@@ -147,7 +147,8 @@ export class Puller {
     // The sets may have changed since the common revision, and the copies there with them.
     const earlier = (later ?? common)?.steps ?? here;
     pkg.steps = linkedLike(this.db, earlier, here, pkg);
-    const known = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
+    const bareBefore = common?.steps.flatMap(({ hidden = [] }) => hidden.flatMap((on) => on.uncovered)) ?? [];
+    const known = new Set([...hiddenBefore.flatMap(({ blurs }) => blurs), ...bareBefore].map(({ id }) => id));
     const ids = new Set(linked.map(({ id }) => id));
     for (const step of pkg.steps) {
       if (wasLinked(step) || !(step.settings.sharedFrom || ids.has(step.id))) continue;
