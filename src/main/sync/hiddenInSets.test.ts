@@ -160,6 +160,30 @@ it('leaves no blur behind where somebody moved it in a set, also in steps that l
   }
 });
 
+it('keeps in steps that lost their link what their set hides elsewhere since, while another computer types', async () => {
+  const c = await withoutSet();
+  mark(a, [BLUR]);
+  await rest(undefined, [a, b, c]);
+  const { id } = pictured(c, guide);
+  c.steps.update(id, { description: '<p>Here</p>' });
+  c.steps.setImageEdits(id, { crop: null, annotations: [] });
+  await rest(undefined, [c, a, b]);
+  const moved = { ...BLUR, x: 20 };
+  mark(a, [moved]);
+  a.shared.sync();
+  b.rename(guide, 'Typed');
+  await b.sync.run();
+  await a.sync.run();
+  expect(a.steps.require(id).annotations).toEqual([moved]);
+  await rest(undefined, [a, b, c]);
+  // They leave bare what somebody uncovered in them, however new.
+  mark(a, [moved, { ...BLUR, id: 'new', x: 40 }]);
+  a.shared.sync();
+  a.steps.setImageEdits(id, { crop: null, annotations: [moved] });
+  await rest(undefined, [a, b, c]);
+  for (const { steps } of [a, b, c]) expect(steps.require(id).annotations).toEqual([moved]);
+});
+
 it.each(['mine', 'cloud', 'both'] as const)(
   'hides in all linked copies what their set hides after a conflict of the set (%s)',
   async (choice) => {

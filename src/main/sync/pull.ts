@@ -12,7 +12,7 @@ import { DecryptError, decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
-import { isCopy, uncoversAll } from '../db/hidden';
+import { isCopy, isSameIn } from '../db/hidden';
 import {
   hiddenInPackage,
   hiddenSince,
@@ -27,7 +27,7 @@ import { isWaiting } from '../library/sameSteps';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb, wasLinked } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
-import type { UncoversOn } from '../transfer/insertSteps';
+import { hiddenInSet, type UncoversOn } from '../transfer/insertSteps';
 import { goneWithSets, insertIdOf, linkedLike } from '../transfer/linksHere';
 import { withoutBlurs } from '../transfer/pairSteps';
 import { assertAbout, guidePath, revisionOf } from './answers';
@@ -334,11 +334,18 @@ export class Puller {
     const common = await this.lastInStep(link);
     const since = uncoveredSince(common ? hiddenInPackage(common) : [], hiddenInPackage(newer));
     if (!hasFollowed(this.links.get(link.guideId) ?? link)) return since;
-    // Linked copies tell by their sets what was hidden in them since, unless they are gone there.
-    const copies = new Set(
-      newer.steps.flatMap((step) => (followsSet(step) && isCopy(this.db, step.id) ? step.id : [])),
+    // Copies tell by their sets what was hidden in them since, unless they are gone there.
+    const copies = newer.steps.filter((step) => followsSet(step) && isCopy(this.db, step.id));
+    const uncovered = new Map(
+      copies.map(({ id, hidden = [] }) => [id, hidden.flatMap((on) => on.uncovered)]),
     );
-    return (on) => (copies.has(on.stepId) ? uncoversAll : since(on));
+    return (on) => {
+      const isRemoved = since(on);
+      const bare = uncovered.get(on.stepId);
+      if (!bare) return isRemoved;
+      const inSet = hiddenInSet(this.db, { id: on.stepId, imagePath: on.picture });
+      return (blur) => isRemoved(blur) || isSameIn(bare, blur) || !inSet(blur);
+    };
   }
 
   /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */
