@@ -143,12 +143,16 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   await vi.waitFor(() => expect(typing.inProgress).toBe(true), PATIENT);
   await desktop.press('Escape');
   await vi.waitFor(() => expect(typing.inProgress).toBe(false), PATIENT);
-  onLeft = () => {};
+  const onLeftAgain = vi.fn();
+  onLeft = onLeftAgain;
   // The line above the sheet hands what is typed on to an editor over the cell.
   const { x, y } = centerOf((await find('Function Wizard', 'Button')).bounds);
   await desktop.click({ x: x + 300, y });
+  await desktop.xdotool('type', '--delay', '100', 'the');
+  expect(onLeftAgain).not.toHaveBeenCalled();
+  onLeft = () => {};
   // LibreOffice may begin the text with a capital.
-  expect(await enter('there')).toMatchObject({ typedText: expect.stringMatching(/^there$/i) });
+  expect(await enter('re')).toMatchObject({ typedText: expect.stringMatching(/^there$/i) });
 
   // Of a new window, LibreOffice tells nothing of the sheet.
   await desktop.press('ctrl+n');

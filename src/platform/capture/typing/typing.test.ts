@@ -16,7 +16,7 @@ const KEYMAP: Keymap = new Map(
   ]),
 );
 
-const desktop = vi.hoisted(() => ({ hasInputMethod: false }));
+const desktop = vi.hoisted(() => ({ hasInputMethod: false, processName: '' }));
 
 vi.mock('../../x11/connection', () => ({ connectX11: async () => ({}) }));
 vi.mock('../../x11/keymap', () => ({
@@ -29,6 +29,7 @@ vi.mock('./inputMethod', async (load) => ({
   ...(await load<typeof import('./inputMethod')>()),
   hasInputMethod: async () => desktop.hasInputMethod,
 }));
+vi.mock('../processes', () => ({ processName: () => desktop.processName }));
 vi.mock('../programs/bus', () => import('../programs/testProgram'));
 // The fake clock moves only the timers that are global.
 vi.mock('node:timers/promises', () => ({
@@ -39,7 +40,7 @@ let window: DesktopWindow;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  desktop.hasInputMethod = false;
+  Object.assign(desktop, { hasInputMethod: false, processName: '' });
   const part = (role: number, y: number, text = ''): Part => {
     return { parent: 'frame', role, text, bounds: [0, y, 400, 20] };
   };
@@ -79,6 +80,11 @@ const happen: Record<string, (what: string, length?: number) => unknown> = {
   focus: (field) => {
     program.focused = field;
     program.tell({ ...event, source: ref(field), name: 'StateChanged', detail: 'focused', value: 1 });
+  },
+  /** A sheet says that this cell of it is selected. */
+  select: (cell) => {
+    const source = ref(program.parts[cell]!.parent);
+    program.tell({ ...event, source, name: 'ActiveDescendantChanged', content: ref(cell) });
   },
   /** It says so only later. */
   enter: (field) => {
@@ -296,6 +302,34 @@ it('ends an entry with a press on the arrow that a page draws beside it, not wit
   window = play({ toolkit: 'Chromium', parts, focused: 'Town' });
   const script = 'type r, show r, rest, click Town, type o, show o, rest, click arrow, rest, type m, show m';
   expect(await told(`${script}, press tab`)).toEqual(['Town: ro', 'Town: rom']);
+});
+
+it('keeps what is typed into a cell one entry while the line above the sheet repeats it', async () => {
+  const part = (parent: string, role: number, name = ''): Part => {
+    return { parent, role, name, bounds: [0, 0, 90, 20] };
+  };
+  const text = (parent: string): Part => {
+    const states = [STATE.showing, STATE.focusable, STATE.editable, STATE.multiLine];
+    return { ...part(parent, ROLE.paragraph), text: '', states };
+  };
+  const parts = {
+    frame: part(ROOT, ROLE.window),
+    pane: part('frame', ROLE.rootPane),
+    toolbar: { ...part('pane', ROLE.filler), attributes: { toolkit: 'gtk' } },
+    bar: part('toolbar', ROLE.panel, 'Input line'),
+    line: text('bar'),
+    document: part('pane', ROLE.spreadsheet),
+    sheet: { ...part('document', ROLE.table), count: 2 ** 31 },
+    B4: { ...part('sheet', ROLE.tableCell, 'B4'), text: '' },
+    C6: { ...part('sheet', ROLE.tableCell, 'C6'), text: '' },
+    box: part('document', ROLE.panel, 'Cell C6'),
+    editor: text('box'),
+  };
+  desktop.processName = 'soffice.bin';
+  window = play({ toolkit: 'gtk', parts, focused: 'sheet' });
+  const clicks = 'select B4, focus line, rest, select C6, rest';
+  const typing = 'type r, enter line, show r, focus editor, wait, type ome, show ome, press enter';
+  expect(await told(`${clicks}, ${typing}, enter C6, fill rome, select C6`)).toEqual(['C6: rome']);
 });
 
 it.each([

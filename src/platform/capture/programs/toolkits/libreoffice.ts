@@ -2,13 +2,15 @@ import type { PhysicalPoint } from '../../../types';
 import { matching } from '../../matching';
 import type { Ref } from '../bus';
 import { cachedFor } from '../cachedFor';
-import { INTERACTIVE_ROLES, ROLE } from '../roles';
+import { INTERACTIVE_ROLES, ROLE, rolesOf } from '../roles';
 import {
   applicationOf,
   attributesOf,
   childrenOf,
+  holderOf,
   isNothing,
   isSheet,
+  matchesIn,
   nameOf,
   parentOf,
   roleOf,
@@ -45,9 +47,18 @@ export const libreoffice: Toolkit = {
     // The first letter opens an editor over the cell: a paragraph in a frame.
     const frame = role === ROLE.paragraph ? await parentOf(ref) : ref;
     const isEditor = role === ROLE.panel || frame !== ref;
-    return isEditor && (await roleOf(await parentOf(frame))) === ROLE.spreadsheet ? 'editor' : null;
+    if (isEditor && (await roleOf(await parentOf(frame))) === ROLE.spreadsheet) return 'editor';
+    return role === ROLE.paragraph && (await isAboveSheet(frame)) ? 'sheet' : null;
   },
 };
+
+/** The line above a sheet repeats what is typed into a cell, and at times says that it has the keyboard. */
+async function isAboveSheet(frame: Ref): Promise<boolean> {
+  if (await ownFrameOf(frame)) return false;
+  const window = await holderOf(frame, [ROLE.rootPane]);
+  const [document] = window ? await matchesIn(window, { roles: rolesOf('Document'), limit: 1 }) : [];
+  return document !== undefined && (await roleOf(document)) === ROLE.spreadsheet;
+}
 
 /** Null for a GTK widget. */
 const ownFrameOf: (ref: Ref) => Promise<Ref | null> = cachedFor(FRAMES_KEPT_MS, async (ref) => {
