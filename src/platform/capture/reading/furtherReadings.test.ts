@@ -55,6 +55,21 @@ test.each([
 });
 
 test.each([
+  ['pavel.engel@kanzlei-am-hafen...', 'pavel.engel@kanzlei-am-hafen', 'email'],
+  ['to anna1977@gmx-mail.e… now', 'anna1977@gmx-mail.e', 'email'],
+  ['5412 2654 1769 5...', '5412 2654 1769 5', 'card'],
+  ['45391644 0128 4… Leipzig', '45391644 0128 4', 'card'],
+  ['Connecting to root@web1...', null, null],
+  ['Order 5412 2654...', null, null],
+  ['+49 40 6619 5590...', null, null],
+  ['IBAN DE12 3456 7890 1234 5...', null, null],
+])('what an ellipsis leaves of a value in “%s” is found', (text, shown, kind) => {
+  const found = findSensitiveAreas(readings(text), kinds);
+  const bounds = shown && { x: text.indexOf(shown) * 6 - TEXT_PAD, width: shown.length * 6 + 2 * TEXT_PAD };
+  expect(found).toMatchObject(bounds ? [{ kind, bounds }] : []);
+});
+
+test.each([
   'Total 1,250,100,100',
   '1.250.100,25',
   'pages 10, 12, 14, 16',

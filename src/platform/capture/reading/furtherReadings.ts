@@ -4,6 +4,7 @@ import { knownReadings } from './knownReadings';
 import type { KnownValue } from './knownValues';
 import { repairsOf } from './misreadings';
 import { lineOf, phrasesOf } from './phrases';
+import { shortenedValues } from './shortenedValues';
 import { wrappedAddresses, wrappedKeys, wrappedNumbers } from './wrappedValues';
 
 export function furtherReadings(
@@ -16,6 +17,7 @@ export function furtherReadings(
     return [
       ...knownReadings(phrases, known),
       ...phrases.flatMap((phrase) => repairsOf(phrase).map((repaired) => lineOf(phrase, repaired))),
+      ...shortenedValues(phrases),
       ...wrappedKeys(phrases),
       ...wrappedAddresses(phrases),
       ...wrappedNumbers(phrases),
