@@ -42,6 +42,10 @@ test('a line that an edge cuts off is completed, and its addresses lie where its
   const [found, ...others] = completed.addressesIn({ text: '', words });
   expect(found?.words).toMatchObject([{ x: 70, width: 156, y: BASELINE - 12, height: 7 }]);
   expect(others).toEqual([]);
+  const shortened = [word('anna@northwind', 40), word('example', 158)];
+  expect(completed.addressesIn({ text: '', words: shortened })).toMatchObject([
+    { words: [{ x: 40, width: 174 }] },
+  ]);
 });
 
 test.each([

@@ -25,8 +25,11 @@ const BELOW_LINE = 0.5;
 /** A page has few edges. Where there seem to be more, they are rules that whole lines stand on. */
 const MOST_EDGES = 6;
 
-/** The dot of an address may be in the half that is missing, and looks like a blank then. */
-const ADDRESS = /(?:[^\s@]+ )?[^\s@]+ ?[@©®]+ ?[^\s@:~$#%>]+?[ .,][A-Za-z]{2,6}(?!\w)/g;
+/**
+ * The dot of an address may be in the half that is missing, and looks like a blank then. So may the ellipsis that a narrow
+ * cell ends one with.
+ */
+const ADDRESS = /(?:[^\s@]+ )?[^\s@]+ ?[@©®]+ ?[^\s@:~$#%>]+?(?:[ .,][A-Za-z]{2,6}(?!\w)|(?: \w+)?$)/g;
 
 type Picture = Pick<ReadablePicture, 'grey' | 'ink' | 'width' | 'height'>;
 
