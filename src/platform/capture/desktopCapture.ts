@@ -197,7 +197,7 @@ export class DesktopCapture implements Required<NativeModule> {
       ? windowAt(connection, point)
       : windowByHandle(connection, query.window));
     const pictured = (area: PhysicalRect) => this.pictures.call('takenPatch', point, area);
-    const covers = async () => (window ? coversOver(connection, window) : []);
+    const covers = async () => (window ? coversOver(connection, window, this.hidden) : []);
     const before = await covers();
     const search = window && boundsOfTexts(window, texts, !allControls, timeoutMs, pictured);
     const found = (search && (await within(timeoutMs + COMPARING_MS, search, null))) ?? [];

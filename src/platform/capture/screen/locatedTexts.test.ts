@@ -85,3 +85,9 @@ it.each([
   const seen = await texts.seenIn(1, ADDRESS, [WIDE], picture(ADDRESS, 60), covered);
   expect(seen).toEqual([{ ...WIDE, width: expect.closeTo(width, -1) }]);
 });
+
+it('leaves a covered text where the program says if the picture does not show all of it', async () => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  expect(await texts.seenIn(1, ADDRESS, [WIDE], async () => null, [WIDE])).toEqual([WIDE]);
+});

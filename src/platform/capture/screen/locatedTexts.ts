@@ -1,5 +1,6 @@
 import { covers, growRect, intersect, sameRect } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { keptParts, type Patch } from './patch';
 import type { Pictured } from './pictured';
 
@@ -86,12 +87,14 @@ export class LocatedTexts {
     covered: readonly PhysicalRect[],
   ): Promise<PhysicalRect[]> {
     const parts = found.map(async (place) => {
-      const known = this.located.filter(
+      if (!covered.some((cover) => intersect(cover, place))) return [place];
+      const looks = this.located.filter(
         (one) =>
           one.window === window && one.text === text && covers(growRect(one.look.area, SAME_PLACE), place),
       );
-      if (known.length === 0 || !covered.some((cover) => intersect(cover, place))) return [place];
-      return partsIn(pictured, known, true);
+      // The picture may end within the text.
+      const known = await matching(looks, async ({ look }) => (await pictured(look.area)) !== null);
+      return known.length > 0 ? partsIn(pictured, known, true) : [place];
     });
     return (await Promise.all(parts)).flat();
   }

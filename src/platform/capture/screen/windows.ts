@@ -83,14 +83,16 @@ export async function openWindows(connection: XConnection): Promise<DesktopWindo
   return windows.filter((window) => window !== null);
 }
 
-/** Where menus and other windows lie over a window. */
+/** Where menus and other windows lie over a window, apart from these. */
 export async function coversOver(
   connection: XConnection,
   { handle }: DesktopWindow,
+  these: ReadonlySet<number>,
 ): Promise<PhysicalRect[]> {
   const open = await openWindows(connection);
   const own = open.findIndex((one) => one.handle === handle && !one.popup);
-  return open.slice(0, Math.max(0, own)).map(({ popup, bounds }) => popup ?? bounds);
+  const above = open.slice(0, Math.max(0, own)).filter((one) => !these.has(one.handle));
+  return above.map(({ popup, bounds }) => popup ?? bounds);
 }
 
 const FURNITURE = ['_NET_WM_WINDOW_TYPE_DOCK', '_NET_WM_WINDOW_TYPE_DESKTOP'];
