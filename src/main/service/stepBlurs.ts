@@ -8,9 +8,7 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { isSameIn } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
-import { undoesBlurs } from '../db/stepSnapshots';
 import type { StepUses } from './steps';
 
 /** The page hides what it finds in the words a moment later. */
@@ -18,7 +16,7 @@ const PAGE_ANSWER_MS = 300;
 
 type BlurOperations = Pick<
   ServedApi['steps'],
-  'scan' | 'queuedScans' | 'clearBlurs' | 'ocrWords' | 'redactText' | 'copyAnnotations' | 'applySnapshot'
+  'scan' | 'queuedScans' | 'clearBlurs' | 'ocrWords' | 'redactText' | 'copyAnnotations'
 >;
 
 export function stepBlurOperations({ steps, files, scan, notify }: StepUses): BlurOperations {
@@ -29,47 +27,25 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     });
   }
 
-  /** The picture that a linked copy shows, as its set names it. */
-  function originalOf({ guideId, settings: { sharedFrom }, imagePath }: Step) {
-    if (!sharedFrom || !imagePath) return null;
-    const setId = sharedFrom.guideId;
-    const pictures = steps.list(setId).flatMap((step) => step.imagePath ?? []);
-    const picture = pictures.includes(imagePath)
-      ? imagePath
-      : pictures.find((file) => files.isSame(file, setId, imagePath, guideId));
-    return picture ? { setId, stepId: sharedFrom.original?.id ?? '', picture } : null;
-  }
-
   /**
    * What is hidden in a linked copy since it was `before` is hidden in its reusable steps too, and so in every guide that
-   * uses them. What is uncovered in it stays hidden there. A redo hides `again` what an undo uncovered.
+   * uses them. What is uncovered in it stays hidden there.
    */
-  function hideInOriginals({ id, annotations: before }: Step, again?: ReadonlySet<string>): void {
+  function hideInOriginals({ id, settings, annotations: before }: Step): void {
+    const setId = settings.sharedFrom?.guideId;
     const copy = steps.get(id);
+    if (!setId || !copy?.imagePath) return;
     const known = new Set(before.map((mark) => mark.id));
-    const isAdded = (mark: BlurMark) => !known.has(mark.id) && (!again || again.has(mark.id));
-    const blurs = copy?.annotations.filter(isBlur).filter(isAdded) ?? [];
-    const original = blurs.length > 0 ? originalOf(copy!) : null;
-    if (!original) return;
-    const { setId, ...place } = original;
-    hideInSet(steps.db, setId, [{ ...place, blurs }], again);
+    const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
+    if (added.length === 0) return;
+    const pictures = steps.list(setId).flatMap(({ imagePath }) => imagePath ?? []);
+    const picture = pictures.includes(copy.imagePath)
+      ? copy.imagePath
+      : pictures.find((file) => files.isSame(file, setId, copy.imagePath!, copy.guideId));
+    if (!picture) return;
+    hideInSet(steps.db, setId, [{ stepId: settings.sharedFrom?.original?.id ?? '', picture, blurs: added }]);
     // Other copies whose picture has another name follow only a new edition.
-    if (place.picture !== copy!.imagePath) steps.touchGuides([setId]);
-  }
-
-  /** Takes back in its reusable steps what an undo takes back in a linked copy, unless somebody changed that there. */
-  function undoInOriginals(before: Step, added: readonly BlurMark[]): void {
-    const copy = steps.get(before.id);
-    const left = new Set(copy?.annotations.map((mark) => mark.id));
-    const gone = before.annotations
-      .filter(isBlur)
-      .filter((blur) => !left.has(blur.id) && isSameIn(added, blur));
-    const original = gone.length > 0 && copy?.imagePath === before.imagePath ? originalOf(before) : null;
-    for (const { id, imagePath, annotations, crop } of original ? steps.list(original.setId) : []) {
-      const kept = annotations.filter((mark) => !isBlur(mark) || !isSameIn(gone, mark));
-      if (imagePath === original!.picture && kept.length < annotations.length)
-        steps.setImageEdits(id, { annotations: kept, crop });
-    }
+    if (picture !== copy.imagePath) steps.touchGuides([setId]);
   }
 
   /**
@@ -160,19 +136,6 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
         if (changed) notify(answer);
       }
       return answer;
-    },
-
-    applySnapshot(guideId, states, changed, added = []) {
-      const linked = added.length > 0 ? steps.list(guideId).filter((step) => step.settings.sharedFrom) : [];
-      const ids = new Set(added.map(({ id }) => id));
-      transaction(steps.db, () => {
-        steps.applySnapshot(guideId, states, undoesBlurs(changed));
-        for (const step of linked) {
-          undoInOriginals(step, added);
-          hideInOriginals(step, ids);
-        }
-      });
-      notify(null);
     },
 
     copyAnnotations(sourceId, annotationIds, targetIds) {

@@ -1,5 +1,6 @@
 import type { ServedApi } from '@shared/api';
 import type { Step } from '@shared/records';
+import { undoesBlurs } from '../db/stepSnapshots';
 import type { StepRepo } from '../db/steps';
 import { removeUnusedFiles } from '../library/deletedFiles';
 import type { GuideFiles } from '../library/files';
@@ -58,6 +59,8 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
     importSteps: (ids, guideId, after) => notify(importStepsWithFiles(steps, files, ids, guideId, after)),
 
     snapshot: (guideId, options) => steps.snapshot(guideId, options),
+    applySnapshot: (guideId, states, changed) =>
+      notify(steps.applySnapshot(guideId, states, undoesBlurs(changed))),
 
     trash: (ids) => notify(steps.trash(ids)),
     restore: (ids) => notify(steps.restore(ids)),

@@ -53,16 +53,8 @@ export interface StepsApi {
   copyAnnotations(sourceId: string, annotationIds: string[], targetIds: string[]): Promise<number>;
   setCrop(ids: string[], crop: CropRect | null): Promise<void>;
   snapshot(guideId: string, options?: { text?: boolean }): Promise<StepState[]>;
-  /**
-   * For an undo: blurs that are not among the `changed` ones stay; without a list, all are as recorded. Those that the change
-   * had `added` come and go in reusable steps too.
-   */
-  applySnapshot(
-    guideId: string,
-    states: StepState[],
-    changed?: BlurMark[],
-    added?: BlurMark[],
-  ): Promise<void>;
+  /** For an undo: blurs that are not among the `changed` ones stay; without a list, all are as recorded. */
+  applySnapshot(guideId: string, states: StepState[], changed?: BlurMark[]): Promise<void>;
   trash(ids: string[]): Promise<void>;
   restore(ids: string[]): Promise<void>;
   purge(ids: string[]): Promise<void>;

@@ -1,4 +1,4 @@
-import type { Annotation, BlurMark } from '@shared/annotations';
+import type { Annotation } from '@shared/annotations';
 import type { Step, StepState } from '@shared/records';
 import { outlineOf, treeOf } from '@shared/testTree';
 import { beforeEach, expect, test } from 'vitest';
@@ -9,7 +9,6 @@ import { VersionRepo } from '../../../../src/main/db/versions';
 import { picture, type TestService } from '../../../../src/main/service/testService';
 import { type LoadedPackage, packageFromDb } from '../../../../src/main/transfer/guidePackage';
 import { Importer } from '../../../../src/main/transfer/importer';
-import { eventually } from '../../../../test/support/eventually';
 import { realCore } from '../../../../test/support/realCore';
 import { editorActions } from './commands';
 import { stepById, useEditor } from './store';
@@ -124,40 +123,6 @@ test('secrets that a scan hid meanwhile stay hidden, and a newer screenshot stay
   const { imagePath } = (await api.steps.replaceImage(added, picture(2)))!;
   await editor().undo();
   expect(stepById(added)?.imagePath).toBe(imagePath);
-});
-
-test('undo takes a text that was hidden in linked steps back in every guide, and no other blur', async () => {
-  core.screen.text = 'Write to sam@example.com';
-  const [added] = await api.steps.addImages(guideId, [picture(1)], null);
-  const { id: set } = await api.shared.create(guideId, [added!.id], 'Set');
-  const { id: elsewhere } = await api.guides.create({ title: 'Elsewhere' });
-  await api.shared.insert(set, elsewhere, null);
-  await editor().reload();
-  const marks = async (id: string) =>
-    (await api.steps.list(id))
-      .at(-1)!
-      .annotations.map(({ id }) => id)
-      .sort();
-  const everywhere = () => Promise.all([guideId, set, elsewhere].map(marks));
-  await editorActions.scan([editor().steps.at(-1)!.id]);
-  const [[found]] = (await everywhere()) as [[string]];
-  expect(await everywhere()).toEqual(Array(3).fill([found]));
-
-  const both = [found, 'drawn'].sort();
-  const [original] = await api.steps.list(set);
-  const drawn = { ...original!.annotations[0]!, id: 'drawn', y: 500, reason: 'manual' } as BlurMark;
-  await api.steps.setImageEdits(original!.id, { annotations: [...original!.annotations, drawn], crop: null });
-  await eventually(async () => expect(await everywhere()).toEqual(Array(3).fill(both)));
-  await editor().reload();
-  await editor().undo();
-  await eventually(async () => expect(await everywhere()).toEqual(Array(3).fill(['drawn'])));
-  await editor().redo();
-  await eventually(async () => expect(await everywhere()).toEqual(Array(3).fill(both)));
-
-  await editorActions.clearBlurs([editor().steps.at(-1)!.id]);
-  await editor().undo();
-  await editor().redo();
-  expect(await everywhere()).toEqual([[], both, both]);
 });
 
 test('blurs and steps that come while a change runs are no part of it', async () => {

@@ -1,4 +1,4 @@
-import { type BlurMark, isBlur } from '@shared/annotations';
+import { isBlur } from '@shared/annotations';
 import type { Step, StepSettings, StepState } from '@shared/records';
 import { Turns } from '@shared/turns';
 import { toast } from '@/components/dialogs';
@@ -101,18 +101,15 @@ export function undoActions(
         const text = entry.before.some((state) => state.title !== undefined);
         const present = keepSame(entry.after, await api.steps.snapshot(guideId, { text }));
         const next = travelled(entry, kind, present);
-        const [before, after] = [entry.before, entry.after].map((states) =>
-          states.flatMap((state) => state.annotations.filter(isBlur)),
-        ) as [BlurMark[], BlurMark[]];
-        const known = new Set(before.map(({ id }) => id));
-        const added = after.filter(({ id }) => !known.has(id));
-        if (next) await api.steps.applySnapshot(guideId, next, kind === 'undo' ? after : before, added);
+        const left = kind === 'undo' ? entry.after : entry.before;
+        const blurs = left.flatMap((state) => state.annotations.filter(isBlur));
+        if (next) await api.steps.applySnapshot(guideId, next, blurs);
         if (get().guideId !== guideId) return;
         set((now) => ({ [taken]: whole(now[taken]).filter((other) => other !== entry) }));
         if (!next) return;
         // The way back leads to what the person saw, with what was typed since the change.
-        const sides = kind === 'undo' ? { before: next, after: present } : { before: present, after: next };
-        set((now) => ({ [given]: [...whole(now[given]), { ...entry, ...sides }] }));
+        const [before, after] = kind === 'undo' ? [next, present] : [present, next];
+        set((now) => ({ [given]: [...whole(now[given]), { ...entry, before, after }] }));
         toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
       });
       await get().reload();
