@@ -8,6 +8,7 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
+import { hiddenOn, isUnder } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
 
@@ -43,7 +44,11 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       ? copy.imagePath
       : pictures.find((file) => files.isSame(file, setId, copy.imagePath!, copy.guideId));
     if (!picture) return;
-    hideInSet(steps.db, setId, [{ stepId: settings.sharedFrom?.original?.id ?? '', picture, blurs: added }]);
+    const place = { stepId: settings.sharedFrom?.original?.id ?? '', picture };
+    // What a scan finds counts as uncovered where somebody has uncovered it, but here somebody asked for the scan.
+    const uncovered = hiddenOn(steps.db, place.stepId, picture)?.uncovered ?? [];
+    const again = uncovered.filter((bare) => added.some((blur) => isUnder(blur, [bare])));
+    hideInSet(steps.db, setId, [{ ...place, blurs: added }], new Set(again.map((bare) => bare.id)));
     // Other copies whose picture has another name follow only a new edition.
     if (picture !== copy.imagePath) steps.touchGuides([setId]);
   }

@@ -325,6 +325,24 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   expect((await shown(elsewhere.id)).annotations).toEqual(annotations);
 });
 
+test('what was uncovered in reusable steps is hidden there again when it is searched for in a copy', async () => {
+  const { api, screen } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const set = await api.shared.create(guideId, [step!.id], 'Sign in');
+  const ids = async (id: string) => (await api.steps.list(id)).map((step) => step.id);
+  screen.text = 'sam@example.com';
+  await api.steps.scan(await ids(guideId));
+  await api.steps.clearBlurs(await ids(set.id));
+  const shown = async (id: string) => (await api.steps.list(id))[0]!.annotations.length;
+  await eventually(async () => expect([await shown(set.id), await shown(guideId)]).toEqual([0, 0]));
+  expect(await api.steps.scan(await ids(guideId))).toEqual({ scanned: 1, blurred: 1 });
+  await api.guides.update(set.id, { title: 'Renamed' });
+  await eventually(async () =>
+    expect((await api.steps.list(guideId))[0]!.settings.sharedFrom?.stamp).toContain('Renamed'),
+  );
+  expect([await shown(set.id), await shown(guideId)]).toEqual([1, 1]);
+});
+
 test('linked steps with the same picture are hidden as their set will have them', async () => {
   const { api, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(1)], null);
