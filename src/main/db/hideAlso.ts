@@ -118,6 +118,11 @@ export function hideAlso(
 ): boolean {
   const steps = new StepTable(db);
   const missing = missingFrom(elsewhere);
+  // A scan that somebody asked for gives what it hides again new ids.
+  const hiddenAgain = elsewhere.map((on) => ({
+    ...on,
+    blurs: on.blurs.filter(({ id }) => outdated?.has(id)),
+  }));
   const keptBack = new Set(elsewhere.filter((on) => isOrigin(on) && on.cropped).map(placeOf));
   return transaction(db, () => {
     const all = steps.listAll(guideId);
@@ -126,9 +131,12 @@ export function hideAlso(
     );
     for (const place of [...hiddenIn(db, guideId), ...earlier]) {
       const on: HiddenOn = hiddenOn(db, place.stepId, place.picture) ?? place;
+      const again = hiddenAgain.filter(({ picture }) => picture === on.picture).flatMap(({ blurs }) => blurs);
       const added = missing(
         on,
-        on.uncovered.filter(({ id }) => !outdated?.has(id)),
+        on.uncovered.filter(
+          (bare) => !outdated?.has(bare.id) && !again.some((blur) => isUnder(blur, [bare])),
+        ),
       );
       const isKeptBack = !on.cropped && keptBack.has(placeOf(on));
       if (added.length > 0 || isKeptBack)

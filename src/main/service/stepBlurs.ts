@@ -8,7 +8,6 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { hiddenOn, isUnder } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
 
@@ -45,10 +44,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       : pictures.find((file) => files.isSame(file, setId, copy.imagePath!, copy.guideId));
     if (!picture) return;
     const place = { stepId: settings.sharedFrom?.original?.id ?? '', picture };
-    // What a scan finds counts as uncovered where somebody has uncovered it, but here somebody asked for the scan.
-    const uncovered = hiddenOn(steps.db, place.stepId, picture)?.uncovered ?? [];
-    const again = uncovered.filter((bare) => added.some((blur) => isUnder(blur, [bare])));
-    hideInSet(steps.db, setId, [{ ...place, blurs: added }], new Set(again.map((bare) => bare.id)));
+    hideInSet(steps.db, setId, [{ ...place, blurs: added }], new Set(added.map((blur) => blur.id)));
     // Other copies whose picture has another name follow only a new edition.
     if (picture !== copy.imagePath) steps.touchGuides([setId]);
   }

@@ -349,6 +349,22 @@ it.each([
   expect([blursIn(a, guide), blursIn(b, guide)]).toEqual([conflicts, 0]);
 });
 
+it('a set hides again what a computer without it searched for after somebody had uncovered it', async () => {
+  const c = await withoutSet();
+  const found = { ...BLUR, reason: 'email' } as const;
+  for (const blurs of [[found], []]) {
+    mark(a, blurs);
+    a.shared.sync();
+    await rest(undefined, [a, b, c]);
+  }
+  const { id } = pictured(c, guide);
+  c.steps.setImageEdits(id, { crop: null, annotations: [{ ...found, id: 'again' }] });
+  await rest(undefined, [c, a, b]);
+  a.rename(set, 'Renamed');
+  await rest(undefined, [a, b, c]);
+  expect([...shown(), blursIn(c, guide)]).toEqual(Array(6).fill(1));
+});
+
 it.each<[string, Partial<Step>]>([
   ['types', { description: '<p>x</p>' }],
   ['hides something', { annotations: [{ ...BLUR, id: 'own' }] }],
