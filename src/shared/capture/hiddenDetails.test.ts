@@ -31,8 +31,18 @@ test.each([
   ['in an unknown place', {}, { x: 0, y: 0, width: 220, height: 50 }, false],
 ])('text typed %s goes along: %o, %o, %s', (_, capture, crop, kept) => {
   // Without the places of its words, the text may be what was cropped away.
-  const cropped = step({ crop, ocrText: 'Full name Marta Lindqvist', capture: { ...capture, typed } });
+  const [title, ocrText] = ['Type "Marta Lindqvist"', 'Full name Marta Lindqvist'];
+  const cropped = step({ title, crop, ocrText, capture: { ...capture, typed } });
   expect(withoutHiddenDetails([cropped])(cropped)?.typed?.text).toBe(kept ? typed.text : null);
+});
+
+test.each([
+  ['whole', 'Search ward 4, Marta Lindqvist', true],
+  ['only with its end', 'Search Lindqvist', false],
+])('typed text that its field shows %s goes along: %s, %s', (_, ocrText, kept) => {
+  const search = { ...FIELD, bounds: { x: 300, y: 10, width: 90, height: 20 } };
+  const typing = step({ ocrText, capture: { element: search, typed } });
+  expect(withoutHiddenDetails([hiding, typing])(typing)?.typed?.text).toBe(kept ? typed.text : null);
 });
 
 test.each([

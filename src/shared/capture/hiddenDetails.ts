@@ -54,7 +54,7 @@ function isControlHidden(step: CapturedStep): boolean {
  * Answers the capture details of each of a guide's steps as they may leave the library beside the picture. A control's
  * name and the text typed there go with the control. Nobody knows the words that the pictures of the guide hide: once
  * something is hidden, window titles and addresses go along only when their own picture shows them, and the names of
- * icons only when the guide tells each of their words. What the step itself says is no secret. `hidesMore` tells
+ * icons and typed texts only when the guide tells each of their words. What the step itself says is no secret. `hidesMore` tells
  * of pictures that the guide no longer shows.
  */
 export function withoutHiddenDetails(
@@ -75,15 +75,16 @@ export function withoutHiddenDetails(
     const isShown = (text: string) => shown.includes(phrase(text));
     const isHidden = isControlHidden(step);
     const said = phrase(saidBy(step));
-    const isNameKnown = (name: string) =>
-      isShown(name) || said.includes(phrase(name)) || (!isHidden && isTold(name));
+    const isKnown = (text: string) => isShown(text) || (!isHidden && isTold(text));
+    const isNameKnown = (name: string) => isKnown(name) || said.includes(phrase(name));
     return {
       ...rest,
       ...(window !== undefined && isShown(window) && { window }),
       // Browsers leave the beginning out.
       ...(url !== undefined && isShown(url.replace(/^https?:\/\/(www\.)?/i, '')) && { url }),
       ...(element && { element: name === undefined || isNameKnown(name) ? element : control }),
-      ...(typed && { typed: isHidden && !isShown(typed.text ?? '') ? { ...typed, text: null } : typed }),
+      // A long text shows only its end in its field.
+      ...(typed && { typed: isKnown(typed.text ?? '') ? typed : { ...typed, text: null } }),
     };
   };
 }
