@@ -14,23 +14,38 @@ afterAll(() => browserPage.browser.close());
 
 const cover = (layout: ExportOptions['cover']['layout']) => ({ ...defaultExportOptions.cover, layout });
 
+const block = (x: number, width: number, fill: string) =>
+  `<rect x="${x}" y="9" width="${width}" height="20" fill="${fill}"/>`;
+const letters = (fill: string) => [40, 52, 64, 76, 88].map((x) => block(x, 4, fill)).join('');
+
+const logos = {
+  'black block': block(9, 90, '#101010'),
+  'white block': block(9, 90, '#ffffff'),
+  'orange block': block(9, 90, '#f97316'),
+  'blue block': block(9, 90, '#1f66dd'),
+  'blue sign with a white name': block(9, 25, '#0057b8') + letters('#ffffff'),
+  'red sign with a black name': block(9, 25, '#c8102e') + letters('#101010'),
+  'white name in a black block': block(9, 95, '#101010') + letters('#ffffff'),
+};
+
 test.each([
-  ['#101010', { format: 'video' }, true],
-  ['#ffffff', { format: 'video' }, false],
-  ['#f97316', { format: 'video' }, false],
-  ['#101010', { format: 'html', theme: 'dark' }, true],
-  ['#101010', { format: 'html', cover: cover('banner') }, false],
-  ['#1f66dd', { format: 'pptx', cover: cover('banner') }, true],
-  ['#ffffff', { format: 'pptx', cover: cover('banner') }, false],
-  ['#1f66dd', { format: 'pptx' }, false],
-] as [string, Partial<ExportOptions>, boolean][])(
-  'a logo in %s for %o gets a plate: %s',
-  async (color, options, plated) => {
-    const clear = { top: 9, bottom: 9, left: 9, right: 9, background: '#0000' };
-    const png = await sharp({ create: { width: 90, height: 20, channels: 4, background: color } })
-      .extend(clear)
-      .png()
-      .toBuffer();
+  ['black block', { format: 'video' }, true],
+  ['white block', { format: 'video' }, false],
+  ['orange block', { format: 'video' }, false],
+  ['black block', { format: 'html', theme: 'dark' }, true],
+  ['black block', { format: 'html', cover: cover('banner') }, false],
+  ['blue block', { format: 'pptx', cover: cover('banner') }, true],
+  ['white block', { format: 'pptx', cover: cover('banner') }, false],
+  ['blue block', { format: 'pptx' }, false],
+  ['blue sign with a white name', { format: 'pptx', cover: cover('banner') }, false],
+  ['red sign with a black name', { format: 'pptx', cover: cover('banner') }, false],
+  ['red sign with a black name', { format: 'video' }, true],
+  ['white name in a black block', { format: 'video' }, false],
+] as [keyof typeof logos, Partial<ExportOptions>, boolean][])(
+  'a %s for %o gets a plate: %s',
+  async (name, options, plated) => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="108" height="38">${logos[name]}</svg>`;
+    const png = await sharp(Buffer.from(svg)).png().toBuffer();
     const corner = await browserPage.page.evaluate(
       async ([logo, all]) =>
         drawing.colors(await drawing.legibleLogo(logo, drawing.coverGround(all)), {

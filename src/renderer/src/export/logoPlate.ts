@@ -1,4 +1,4 @@
-import { hexColor, safeAccent, standsOut, WHITE } from '@shared/colors';
+import { contrast, hexColor, safeAccent, WHITE } from '@shared/colors';
 import type { ExportOptions } from '@shared/export/options';
 import { drawArea } from '@/annotate/pixelate';
 import { loadImage } from './images';
@@ -17,21 +17,36 @@ export function coverGround({ format, theme, accent, cover }: ExportOptions): st
 /** Side of the small copy whose pixels are compared. */
 const SAMPLE = 64;
 
-/** Whether more of a logo can be seen on a white plate than on the ground itself. */
+/** The colours in each connected area, which is mostly a letter or a sign. */
+function connectedAreas({ data }: ImageData): string[][] {
+  const rest = new Set<number>();
+  for (let at = 0; at < data.length; at += 4) if (data[at + 3]! >= 64) rest.add(at);
+  const areas: string[][] = [];
+  for (const start of rest) {
+    const area = [start];
+    rest.delete(start);
+    for (const at of area) {
+      area.push(...[at - 4, at + 4, at - 4 * SAMPLE, at + 4 * SAMPLE].filter((next) => rest.delete(next)));
+    }
+    areas.push(area.map((at) => hexColor([...data.subarray(at, at + 3)])));
+  }
+  return areas;
+}
+
+/** Whether a logo cannot be read on its ground, while a white plate hides nothing of it. */
 export async function needsPlate(logo: string, ground: string): Promise<boolean> {
   if (!logo || ground === WHITE) return false;
   const image = await loadImage(logo).catch(() => null);
   if (!image) return false;
   const size = { width: SAMPLE, height: SAMPLE };
   const context = drawArea(image, { x: 0, y: 0, width: image.width, height: image.height }, size);
-  const { data } = context.getImageData(0, 0, SAMPLE, SAMPLE);
-  let gain = 0;
-  for (let at = 0; at < data.length; at += 4) {
-    if (data[at + 3]! < 64) continue;
-    const color = hexColor([...data.subarray(at, at + 3)]);
-    gain += Number(standsOut(color, WHITE)) - Number(standsOut(color, ground));
-  }
-  return gain > 0;
+  const areas = connectedAreas(context.getImageData(0, 0, SAMPLE, SAMPLE));
+  const contrasts = (back: string) =>
+    areas.map((area) => Math.max(...area.map((color) => contrast(color, back))));
+  const [onGround, onPlate] = [contrasts(ground), contrasts(WHITE)];
+  const gained = onGround.filter((ratio, at) => ratio < 2 && onPlate[at]! > 2 * ratio);
+  // A name can still be read where only the sign beside it disappears.
+  return gained.length > areas.length / 6 && Math.min(...onPlate) > 1.4;
 }
 
 /** The logo as it is, or on a white plate if it needs one. */
