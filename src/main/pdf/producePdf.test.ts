@@ -5,7 +5,7 @@ import type { ExportJob } from '@shared/export/job';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { renderTemplatePdf } from '@shared/export/print/renderTemplatePdf';
 import { emptySop, type SopInfo } from '@shared/export/sop';
-import type { DocumentTemplate } from '@shared/export/template';
+import type { BandZone, DocumentTemplate } from '@shared/export/template';
 import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
 import { sections } from '@shared/export/template/parts';
 import { testDocument } from '@shared/export/testGuide';
@@ -345,19 +345,24 @@ test('a long text in a band leaves the page number and a short text whole', asyn
   expect(textOf(path, 1)).toMatch(/^ *Quality Assurance .*1 of 2\n[\s\S]*1 ?\/ ?2\n/);
 });
 
-test('a wide logo in a band leaves the text beside it free', async () => {
+test('a wide logo in a band leaves the text beside it free, and is whole without one', async () => {
   const wide = { width: 1200, height: 100, channels: 3, background: '#ff0000' } as const;
   const logo = await sharp({ create: wide }).png().toBuffer();
-  const { header } = modern;
-  const image = `data:image/png;base64,${logo.toString('base64')}`;
-  const left = { text: '', image, imageHeight: 10 };
-  const center = { ...header.center, text: 'Title' };
-  const path = await produce(
-    { ...modern, cover: { ...modern.cover, enabled: false }, header: { ...header, left, center } },
-    ['One'],
-  );
-  const colors = [60, 190, 230].map((x) => colorAt(path, 1, x, 25));
-  expect(await Promise.all(colors)).toEqual(['#ff0000', '#ff0000', '#ffffff']);
+  const none = { text: '', image: '', imageHeight: 10 };
+  const strip = { ...none, image: `data:image/png;base64,${logo.toString('base64')}` };
+  const title = { ...none, text: 'Title' };
+  const colors = async (left: BandZone, center: BandZone, places: number[]) => {
+    const header = { ...modern.header, left, center };
+    const path = await produce({ ...modern, cover: { ...modern.cover, enabled: false }, header }, ['One']);
+    return Promise.all(places.map((x) => colorAt(path, 1, x, 25)));
+  };
+  expect(await colors(strip, title, [60, 190, 230])).toEqual(['#ff0000', '#ff0000', '#ffffff']);
+  expect(await colors(none, strip, [120, 135, 460, 475])).toEqual([
+    '#ffffff',
+    '#ff0000',
+    '#ff0000',
+    '#ffffff',
+  ]);
 });
 
 test('a long change leaves its date and its author on one line', async () => {

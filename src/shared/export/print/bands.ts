@@ -69,9 +69,12 @@ export function bandTemplate(
   if (!bandUsed(band)) return '<div></div>';
   const [edge, inner] = which === 'header' ? ['top', 'bottom'] : ['bottom', 'top'];
   const centered = zoneUsed(band.center);
-  const zones: Zone[] = centered ? ['left', 'center', 'right'] : ['left', 'right'];
+  const beside = zoneUsed(band.left) || zoneUsed(band.right);
+  const zones = (['left', 'center', 'right'] as const).filter((zone) =>
+    zone === 'center' ? centered : beside,
+  );
   // Where both sides do not fit, a short one stays whole and two long ones share the width.
-  const columns = `repeat(${centered ? '3, minmax(0, 1fr)' : '2, minmax(0, max-content)'})`;
+  const columns = `repeat(${zones.length}, minmax(0, ${centered ? '1fr' : 'max-content'}))`;
   const rule = band.divider
     ? `; border-${inner}: 0.6pt solid ${safeColor(band.look.color, '#94a3b8')}; padding-${inner}: 2mm`
     : '';
