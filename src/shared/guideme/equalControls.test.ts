@@ -73,6 +73,12 @@ it.each([
   ['below a notice that came since', screen(PEOPLE, { top: 145 }), {}, ALAN],
   ['in another order', screen(now(GRACE, EDSGER, ADA, ALAN)), {}, ALAN],
   ['in a row that says something else by now', screen(now(GRACE, person(ALAN.name, 'Admin'), ADA)), {}, ALAN],
+  [
+    'in a row whose first text has changed, before the name',
+    screen(now(GRACE, person(ALAN.name, 'Guest'), ADA, EDSGER), { nameLast: true }),
+    { nameLast: true },
+    ALAN,
+  ],
   ['though its row was misread', screen(now(GRACE, ADA, ALAN)), { read: misread }, ALAN],
   ['though its name was badly misread', screen(PEOPLE), { read: badlyMisread }, ALAN],
   ['on a card', screen(now(EDSGER, ADA, ALAN), { cards: true }), { cards: true }, ALAN],

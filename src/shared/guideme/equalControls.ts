@@ -88,14 +88,18 @@ function comparison({ bounds, lines }: Recorded, half: Point, rows: readonly Pla
   const now = new Map<string, number>();
   for (const { text } of rows.flat()) now.set(text, (now.get(text) ?? 0) + 1);
   // Most numbers, dates and amounts change.
-  const canBeName = ({ text }: PlacedText) =>
-    now.get(text) === 1 && placesOf(text).length < 2 && /^\p{L}/u.test(text);
+  const canBeName = (text = '') => now.get(text) === 1 && placesOf(text).length < 2 && /^\p{L}/u.test(text);
+  // Fewer rows have the same name than the same town or status.
+  const names = Array.from(
+    { length: Math.max(...rows.map((row) => row.length)) },
+    (_, column) => rows.filter((row) => canBeName(row[column]?.text)).length,
+  );
+  const nameColumn = names.indexOf(Math.max(...names));
   return (control: Placed, row: readonly PlacedText[]) => {
     const own = centerOf(control.bounds);
     const by = { x: from.x - own.x, y: from.y - own.y };
-    const name = row.find(canBeName)?.text;
     let [same, all] = [0, 0];
-    for (const { text, bounds } of row) {
+    for (const [column, { text, bounds }] of row.entries()) {
       const isInAll = now.get(text) === rows.length;
       if (isInAll || !/[\p{L}\p{N}]/u.test(text)) continue;
       const expected = { ...bounds, x: bounds.x + by.x, y: bounds.y + by.y };
@@ -108,7 +112,7 @@ function comparison({ bounds, lines }: Recorded, half: Point, rows: readonly Pla
       // What is hidden or could not be read says nothing.
       if (!isThere && there.every((word) => word.text.includes(HIDDEN))) continue;
       const isSame = isThere || (places.length === 0 && isMisread(text, there));
-      const isNamed = text === name && (isSame || !isLike(text, there));
+      const isNamed = column === nameColumn && canBeName(text) && (isSame || !isLike(text, there));
       const weight = isNamed ? NAME_WEIGHT : 1 / Math.max(now.get(text)!, places.length);
       all += weight;
       if (isSame) same += weight;
