@@ -36,6 +36,8 @@ test.each([
   ['li@3@lumen-labs.io', 'li@3@lumen-labs.io', 'email'],
   ['zhang888@outlook.com', 'zhang888@outlook.com', 'email'],
   ['j2@q7.i0', 'j2@q7.i0', 'email'],
+  ['cc al@alpenclub.1l1i', 'al@alpenclub.1l1i', 'email'],
+  ['p.hill@pixel.1o', 'p.hill@pixel.1o', 'email'],
   ['app@191.198.10.135:5432', '191.198.10.135', 'ip'],
   ['admin@2001:db8:2cf1::5a9', '2001:db8:2cf1::5a9', 'ip'],
   ['files:2001:db8:8475::81b9', '2001:db8:8475::81b9', 'ip'],
@@ -74,6 +76,7 @@ test.each([
   '1.250.100,25',
   'pages 10, 12, 14, 16',
   'Meet @ noon, come early',
+  'lunch @12.10pm with lodash@4.17.11',
   'puts(@user.email)',
   'Thanks, bob@acme.com, see you',
   '2042,Emre,Aksoy,emre.aksoy@acme.com',
@@ -306,6 +309,7 @@ test.each([
   ],
   ['stands below a file name', ['print-out.pdf', 'bob@acme-shop', 's.com'], [1, 2]],
   ['stands below a user name', ['katharina.bergmann', 'kim@metall.de'], [1]],
+  ['has a misread end above a short word', ['kim@metall.1it', 'cc'], [0]],
   ['is none, but a list below a mention', ['cc @kim', 'Settings', 'Users', 'shop.example.com'], []],
 ])('an address in a narrow column that %s', (_, rows, covered) => {
   const lines = column(rows);

@@ -23,6 +23,9 @@ function addressOf(text: string): string | null {
   return address.replace(/\d|@(?=.*@)/g, 'x');
 }
 
+/** Of an address. For an "l" or "i" OCR sees a one, or both. Two digits begin a time or end a version. */
+export const LAST_PART = '(?=1?[a-z])[a-z01]{2,6}';
+
 /**
  * Dots are read as commas, and with blanks around them. A comma before an address parts it from another value, unless all
  * of its dots are commas.
@@ -33,7 +36,7 @@ const EMAIL: Repair = [
     // Small at signs get a bracket, which code closes again.
     '(?:(?:\\((?!\\S*\\)))?[@©®] ?| [@©®](?=\\S))',
     `(?:[\\w-]+${DOT})+?`,
-    '[a-z][a-z0]{1,5}(?![\\w-]|\\.\\w)',
+    `${LAST_PART}(?![\\w-]|\\.\\w)`,
   ),
   addressOf,
 ];

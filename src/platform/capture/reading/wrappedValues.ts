@@ -1,6 +1,6 @@
 // Values that go on in the next line: each of their pieces is read as the whole value.
 import type { RecognizedLine } from '../types';
-import { isRandom, repairsOf, startsKey } from './misreadings';
+import { isRandom, LAST_PART, repairsOf, startsKey } from './misreadings';
 import { goesOnIn, lineOf, type Phrase } from './phrases';
 
 /** No whole number: a country's or an area's code with too few digits, or less than the four groups of a card. */
@@ -15,7 +15,7 @@ const LAST_LETTERS =
 const NEAR_ROWS = 6;
 const SHORTEST_PIECE = 6;
 /** Browsers break words at a hyphen, others anywhere. */
-const CUT_ADDRESS = /\w-$|@(?!\S*\.[a-z]{2,})\S*$/;
+const CUT_ADDRESS = new RegExp(`\\w-$|@(?!\\S*\\.${LAST_PART})\\S*$`);
 /** An address's part before the at sign. With fewer letters after the dot it could be a file or a host. */
 const LONG_NAME = /^[a-z][\w.+-]*\.[a-z]{4,}$/;
 /** Bounds the search in a list of hyphenated words. */
