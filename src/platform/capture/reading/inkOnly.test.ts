@@ -44,6 +44,15 @@ test('bold letters on a narrow bar are dark on white', async () => {
   expect(await inkOnly(grey, SIZE, SIZE, 13)).toEqual(ink);
 });
 
+test('the soft edges of pale letters on a narrow bar are no letters', async () => {
+  const isBar = (y: number) => y >= 30 && y < 66;
+  const isLetter = (x: number, y: number) => y >= 40 && y < 56 && x >= 20 && x < 76;
+  const greyIn = (x: number) => [100, WHITE, WHITE][x % 8] ?? BLACK;
+  const grey = picture((x, y) => (!isBar(y) ? WHITE : isLetter(x, y) ? greyIn(x) : BLACK));
+  const ink = picture((x, y) => (isLetter(x, y) ? WHITE - greyIn(x) : WHITE));
+  expect(await inkOnly(grey, SIZE, SIZE, 13)).toEqual(ink);
+});
+
 test('a button is no letter, and the text on it is read', async () => {
   const isStroke = (x: number, y: number) => y >= 42 && y < 52 && (x === 44 || x === 50);
   const isButton = (x: number, y: number) => y >= 36 && y < 58 && x >= 32 && x < 64;

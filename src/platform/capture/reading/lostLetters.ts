@@ -42,8 +42,13 @@ function isLetter({ width, height, pixels }: Shape): boolean {
   return share >= FILLED.least && share <= most;
 }
 
-/** Whether the background is the same in the whole box, and shows at its sides. */
-function isOnPaper({ grey, width: row }: GreyPicture, paper: Buffer, box: PhysicalRect): boolean {
+/** Whether the background is the same in the whole box, and shows at its sides. Ink of its colour is print on a bar. */
+function isOnPaper(
+  { grey, width: row }: GreyPicture,
+  paper: Buffer,
+  ink: Buffer,
+  box: PhysicalRect,
+): boolean {
   let [darkest, palest, covered] = [255, 0, 0];
   for (let y = box.y; y < box.y + box.height; y++) {
     const left = y * row + box.x;
@@ -52,7 +57,8 @@ function isOnPaper({ grey, width: row }: GreyPicture, paper: Buffer, box: Physic
       darkest = Math.min(darkest, paper[at]!);
       palest = Math.max(palest, paper[at]!);
     }
-    for (const at of [left, right]) if (Math.abs(grey[at]! - paper[at]!) >= FAINTEST) covered++;
+    for (const at of [left, right])
+      if (ink[at]! < PALE || Math.abs(grey[at]! - paper[at]!) >= FAINTEST) covered++;
   }
   return palest - darkest < SAME_COLOR && covered < COVERED * 2 * box.height;
 }
@@ -95,7 +101,7 @@ export function lostLetters(picture: GreyPicture, paper: Buffer, ink: Buffer): P
     // Between thick strokes the background is lost too, but the last letter on a button may stand close to its edge.
     const place = [Math.ceil(box.height * GAP), 1]
       .map((room) => intersect(growRect(box, room), { x: 0, y: 0, width, height })!)
-      .find((around) => isOnPaper(picture, paper, around));
+      .find((around) => isOnPaper(picture, paper, ink, around));
     if (place) letters.push(place);
   }
   return letters;
