@@ -1,6 +1,7 @@
+import { hash, randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { textOr } from '@shared/json';
-import type { Step } from '@shared/records';
+import type { SharedStepLink, Step } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
 import { copyHidden, forgetUncovered, takeOverHidden } from './hidden';
@@ -24,20 +25,64 @@ const COPIED = [
   'ocr_words',
 ];
 
-/** Copies step rows into a guide; a step whose parent is not copied goes to the top level. Needs a transaction. */
-export function copyStepRows(db: Db, copies: StepCopies, guideId: string, time: string): void {
+/**
+ * Copies step rows into a guide, which may be added afterwards. A step whose parent is not copied goes to the top level.
+ * Needs a transaction.
+ */
+export function copyStepRows(db: Db, ids: readonly string[], guideId: string, time: string): StepCopies {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');
+  const { copies, insertIds } = newIds(db, ids);
   const parentOf = db.prepare('SELECT parent_id FROM steps WHERE id = ?').pluck();
   const copy = db.prepare(
     `INSERT INTO steps (id, guide_id, parent_id, created_at, updated_at, ${COPIED.join(', ')})
      SELECT ?, ?, ?, ?, ?, ${COPIED.join(', ')} FROM steps WHERE id = ?`,
   );
+  const link = db.prepare(
+    "UPDATE steps SET settings = json_set(settings, '$.sharedFrom.insertId', ?) WHERE id = ?",
+  );
   for (const [id, copyId] of copies) {
     const parent = copies.get(parentOf.get(id) as string) ?? null;
     copy.run(copyId, guideId, parent, time, time, id);
+    if (insertIds.has(id)) link.run(insertIds.get(id), copyId);
     copyHidden(db, id, copyId, guideId);
   }
+  return copies;
+}
+
+/**
+ * The ids that copies of these steps get. Copied steps of a reusable set are an insertion of their own: sharing its id,
+ * they and their originals would be replaced as one.
+ */
+function newIds(db: Db, ids: readonly string[]) {
+  const settingsOf = db.prepare('SELECT settings FROM steps WHERE id = ?').pluck();
+  const renewed = new Map<string, string>();
+  const insertIds = new Map<string, string>();
+  const copies = new Map<string, string>();
+  const taken = new Set<string>();
+  for (const id of ids) {
+    const { insertId: former, original } = stepSettings(settingsOf.get(id)).sharedFrom ?? {};
+    const insertId = former && (renewed.get(former) ?? randomUUID());
+    if (insertId) {
+      renewed.set(former, insertId);
+      insertIds.set(id, insertId);
+    }
+    const known = insertId && original && idInCopy({ insertId }, original.id);
+    // Two steps may be the same one of the set, when one of them was restored from the trash.
+    const copyId = known && !taken.has(known) ? known : randomUUID();
+    taken.add(copyId);
+    copies.set(id, copyId);
+  }
+  return { copies, insertIds };
+}
+
+/**
+ * The id that a linked copy has for a step of its set, unless an earlier version made it. A step that is deleted in the
+ * set and comes back is then the same in its copies again.
+ */
+export function idInCopy({ insertId }: Pick<SharedStepLink, 'insertId'>, id: string): string {
+  const digits = hash('sha256', `${insertId} ${id}`).slice(0, 32);
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
 
 /** Tells whether a new copy of a step would be as this one, but for its place and what may name other steps. */

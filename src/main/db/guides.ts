@@ -177,7 +177,7 @@ export class GuideRepo {
         )
         .pluck()
         .all(id) as string[];
-      const copies = new Map(steps.map((step) => [step, randomUUID()]));
+      const copies = copyStepRows(this.db, steps, copyId, time);
       // Only the first guide stands for what was published or imported.
       const { approval, sop } = guide.settings;
       const settings: GuideSettings = {
@@ -202,24 +202,11 @@ export class GuideRepo {
           time,
           time,
         );
-      copyStepRows(this.db, copies, copyId, time);
       keepOthersHidden(this.db, id, copyId, copies);
-      this.renewInsertions(copyId);
       if (texts) this.writeTexts(texts.steps, copies);
       retargetLinks(this.db, copies);
       return this.require(copyId);
     });
-  }
-
-  /** A linked copy of reusable steps has one insertion id, in whatever guide. */
-  private renewInsertions(guideId: string): void {
-    const insertId = "settings ->> '$.sharedFrom.insertId'";
-    const inGuide = `guide_id = ? AND iif(json_valid(settings), ${insertId}, NULL)`;
-    const ids = this.db.prepare(`SELECT DISTINCT ${insertId} FROM steps WHERE ${inGuide} IS NOT NULL`);
-    const renew = this.db.prepare(
-      `UPDATE steps SET settings = json_set(settings, '$.sharedFrom.insertId', ?) WHERE ${inGuide} = ?`,
-    );
-    for (const id of ids.pluck().all(guideId)) renew.run(randomUUID(), guideId, id);
   }
 
   /** A linked copy of reusable steps would lose its new texts with the next change of its set. */

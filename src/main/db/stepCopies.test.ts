@@ -36,6 +36,15 @@ describe('duplicating', () => {
     expect(targets).toEqual([copyOfB, c, 'end']);
   });
 
+  it('takes two linked steps that stand for the same one of their set', () => {
+    const guide = testGuide('A B');
+    const original = { id: 'set-step', parentId: null, orderIndex: 0 };
+    const sharedFrom = { guideId: 'set', insertId: 'copy', stamp: '', original };
+    guide.steps.updateMany(guide.ids('AB'), { settings: { sharedFrom } });
+    guide.steps.duplicate(guide.ids('AB'));
+    expect(guide.outline).toBe('A A B B');
+  });
+
   it('changes nothing for steps in the trash', () => {
     const guide = testGuide('A');
     guide.steps.trash(guide.ids('A'));

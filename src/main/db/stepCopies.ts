@@ -3,7 +3,7 @@ import { extname } from 'node:path';
 import { parseJson } from '@shared/json';
 import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
-import { selectionRoots, subtree, type TreeItem } from '@shared/steptree';
+import { selectionRoots, subtree } from '@shared/steptree';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { transaction } from './database';
 import { forgetCopyOf, keepOthersHidden, renameHidden } from './hidden';
@@ -30,13 +30,14 @@ export function duplicateSteps(steps: StepRepo, ids: readonly string[]): string[
   const guideId = steps.guideOf(ids);
   return transaction(steps.db, () => {
     const items = steps.treeItems(guideId);
-    const copies = new Map<string, string>();
-    const moves: StepMove[] = [];
-    for (const root of selectionRoots(items, ids)) {
-      for (const [id, copy] of copyBlocks(steps, items, [root], guideId)) copies.set(id, copy);
-      moves.push({ ids: [copies.get(root)!], target: { kind: 'after', id: root } });
-    }
-    renewLinks(steps, copies, guideId, guideId);
+    const roots = selectionRoots(items, ids);
+    const blocks = roots.map((root) => [...subtree(items, root)]);
+    const copies = copyStepRows(steps.db, blocks.flat(), guideId, steps.clock());
+    for (const block of blocks) retargetLinks(steps.db, new Map(block.map((id) => [id, copies.get(id)!])));
+    unlinkParts(steps, copies, guideId, guideId);
+    const moves = roots.map(
+      (root): StepMove => ({ ids: [copies.get(root)!], target: { kind: 'after', id: root } }),
+    );
     if (moves.length > 0) steps.moveInTurn(guideId, moves);
     return [...copies.values()];
   });
@@ -55,10 +56,12 @@ export function importSteps(
   return transaction(steps.db, () => {
     const items = steps.treeItems(fromGuideId);
     const roots = selectionRoots(items, ids);
-    const copies = copyBlocks(steps, items, roots, toGuideId);
+    const blocks = roots.flatMap((root) => [...subtree(items, root)]);
+    const copies = copyStepRows(steps.db, blocks, toGuideId, steps.clock());
+    retargetLinks(steps.db, copies);
     keepOthersHidden(steps.db, fromGuideId, toGuideId, copies);
     const created = [...copies.values()];
-    renewLinks(steps, copies, fromGuideId, toGuideId);
+    unlinkParts(steps, copies, fromGuideId, toGuideId);
     let anchor = after;
     const moves = roots.map((root): StepMove => {
       const target = anchor ? ({ kind: 'after', id: anchor } as const) : ({ kind: 'end' } as const);
@@ -76,43 +79,25 @@ export function importSteps(
   });
 }
 
-/** Copies these steps with everything nested under them; the copies still have to be moved to their place. */
-function copyBlocks(
-  steps: StepRepo,
-  items: readonly TreeItem[],
-  roots: readonly string[],
-  toGuideId: string,
-): StepCopies {
-  const blocks = roots.flatMap((root) => [...subtree(items, root)]);
-  const copies: StepCopies = new Map(blocks.map((id) => [id, randomUUID()]));
-  copyStepRows(steps.db, copies, toGuideId, steps.clock());
-  retargetLinks(steps.db, copies);
-  return copies;
-}
-
 /**
- * Copied steps of a reusable set are an insertion of their own: sharing its id, they and their originals
- * would be replaced as one. Some of them alone become ordinary steps, or the next change of the set would add the
- * others. So do all within a set, for a set never contains another.
+ * Some steps of a linked copy alone become ordinary ones, or the next change of the set would add the others. So do all
+ * within a set, for a set never contains another.
  */
-function renewLinks(steps: StepRepo, copies: ReadonlyMap<string, string>, from: string, to: string): void {
+function unlinkParts(steps: StepRepo, copies: StepCopies, from: string, to: string): void {
   const guide = steps.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(to);
   const { reusable } = guideSettings(parseJson(guide));
-  const copied = new Set([...copies].flat());
-  const others = steps.list(from).filter(({ id }) => !copied.has(id));
-  const parted = new Set(others.map(({ settings }) => settings.sharedFrom?.insertId));
-  const renewed = new Map<string, string>();
-  for (const id of copies.values()) {
-    const { settings, updatedAt } = steps.require(id);
-    const link = settings.sharedFrom;
-    if (reusable) forgetCopyOf(steps.db, id);
-    if (!link) continue;
-    const insertId = renewed.get(link.insertId) ?? randomUUID();
-    renewed.set(link.insertId, insertId);
-    const sharedFrom = reusable || parted.has(link.insertId) ? null : { ...link, insertId };
-    steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
+  const others = steps.list(from).filter(({ id }) => !copies.has(id));
+  const parted = new Set(others.map(insertIdOf));
+  for (const [id, copyId] of copies) {
+    if (reusable) forgetCopyOf(steps.db, copyId);
+    const insertId = insertIdOf(steps.require(id));
+    if (!insertId || !(reusable || parted.has(insertId))) continue;
+    const { settings, updatedAt } = steps.require(copyId);
+    steps.write(copyId, { settings: { ...settings, sharedFrom: null } }, updatedAt);
   }
 }
+
+const insertIdOf = ({ settings }: Step) => settings.sharedFrom?.insertId;
 
 /** Those of pictures with burned-in blurs are made of digests. */
 const UNIQUE_NAME = /^([\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}|[\da-f]{32}-[\da-f]{32})\.\w+$/;

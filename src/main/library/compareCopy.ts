@@ -1,9 +1,9 @@
-import { hash } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import type { Annotation } from '@shared/annotations';
 import type { Lists } from '@shared/applyOrder';
 import type { SharedStepLink, Step, StepSettings } from '@shared/records';
 import { childrenOf, flattenSteps } from '@shared/steptree';
+import { idInCopy } from '../db/copyStepRows';
 import type { StepContent } from '../db/stepContent';
 import type { KeyOf } from './sameSteps';
 
@@ -17,10 +17,7 @@ export interface WantedStep extends StepContent {
   settings: StepSettings & { sharedFrom: SharedStepLink & Required<Pick<SharedStepLink, 'original'>> };
 }
 
-/**
- * What a copy has to show, each step before its substeps. Ids follow from those in the set: a step that is deleted
- * there and comes back is then the same in its copies again.
- */
+/** What a copy has to show, each step before its substeps. */
 export function wantedIn(set: readonly StepContent[], link: SharedStepLink): WantedStep[] {
   const steps = new Map(set.map((step) => [step.id, step]));
   const idIn = (id: string) => idInCopy(link, id);
@@ -35,12 +32,6 @@ export function wantedIn(set: readonly StepContent[], link: SharedStepLink): Wan
       settings: { ...step.settings, sharedFrom: { ...link, original } },
     };
   });
-}
-
-/** The id that a copy has for a step of its set, unless an earlier version made it. */
-export function idInCopy({ insertId }: SharedStepLink, id: string): string {
-  const digits = hash('sha256', `${insertId} ${id}`).slice(0, 32);
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
 
 /**

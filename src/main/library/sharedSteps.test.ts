@@ -207,6 +207,36 @@ test('a step that is deleted in its set and comes back is the same in its copies
   expect([guide.outline, guide.find('X')]).toEqual(['B(C) A X', target]);
 });
 
+test.each([
+  ['a copy of their guide', () => guides.duplicate(guide.id).id],
+  [
+    'another guide',
+    () => {
+      const { id } = guides.create();
+      guide.steps.importSteps(idsIn(guide.steps.list(guide.id)), id, null);
+      return id;
+    },
+  ],
+])('choices in %s lead to a step that is deleted in its set and comes back', (_, copy) => {
+  const set = shared.create(guide.id, guide.ids('AD'), 'Set').id;
+  const branches = [{ id: 'b', label: '', target: guide.find('D') }];
+  guide.steps.update(guide.find('B'), { settings: { branches } });
+  const copied = copy();
+  const chosen = () => {
+    const steps = guide.steps.list(copied);
+    const [choice] = steps.flatMap(({ settings }) => settings.branches);
+    return steps.find(({ id }) => id === choice!.target)?.title;
+  };
+  expect(chosen()).toBe('D');
+  const last = guide.steps.list(set)[1]!.id;
+  guide.steps.trash([last]);
+  shared.sync();
+  expect(chosen()).toBeUndefined();
+  guide.steps.restore([last]);
+  shared.sync();
+  expect(chosen()).toBe('D');
+});
+
 test('steps that were captured anew take the place of the old ones', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   guide.steps.trash(guide.steps.list(set.id).map(({ id }) => id));

@@ -1,9 +1,9 @@
 import { textOr } from '@shared/json';
 import type { SharedStepLink } from '@shared/records';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
+import { idInCopy } from '../db/copyStepRows';
 import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
-import { idInCopy } from '../library/compareCopy';
 import { isWaiting } from '../library/sameSteps';
 import { wasLinked } from './guidePackage';
 import { type KnownStep, type KnownSteps, pairSteps } from './pairSteps';
