@@ -42,10 +42,14 @@ test('a line that an edge cuts off is completed, and its addresses lie where its
   const [found, ...others] = completed.addressesIn({ text: '', words });
   expect(found?.words).toMatchObject([{ x: 70, width: 156, y: BASELINE - 12, height: 7 }]);
   expect(others).toEqual([]);
-  const shortened = [word('anna@northwind', 40), word('example', 158)];
-  expect(completed.addressesIn({ text: '', words: shortened })).toMatchObject([
-    { words: [{ x: 40, width: 174 }] },
-  ]);
+  const addressesIn = (text: string) => {
+    const parts = Array.from(text.matchAll(/\S+/g), ({ 0: part, index }) => word(part, 40 + 8 * index));
+    return completed.addressesIn({ text, words: parts });
+  };
+  expect(addressesIn('anna@northwind example')).toMatchObject([{ words: [{ x: 40, width: 176 }] }]);
+  expect(addressesIn('annakeller @northwind')).toHaveLength(1);
+  const ordinary = ['Reviewed by @rossi', '12 chairs @ 45', 'Install react@18'];
+  expect(ordinary.flatMap(addressesIn)).toEqual([]);
 });
 
 test.each([

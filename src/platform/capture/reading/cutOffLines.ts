@@ -25,11 +25,14 @@ const BELOW_LINE = 0.5;
 /** A page has few edges. Where there seem to be more, they are rules that whole lines stand on. */
 const MOST_EDGES = 6;
 
+/** The dot of an address may be in the half that is missing, and looks like a blank then. */
+const ADDRESS = /(?:[^\s@]+ )?[^\s@]+ ?[@©®]+ ?[^\s@:~$#%>]+?[ .,][A-Za-z]{2,6}(?!\w)/;
 /**
- * The dot of an address may be in the half that is missing, and looks like a blank then. So may the ellipsis that a narrow
- * cell ends one with.
+ * So may the ellipsis that a narrow cell ends one with. A short word and a blank before the at sign make a mention, a number
+ * after it the version of a package.
  */
-const ADDRESS = /(?:[^\s@]+ )?[^\s@]+ ?[@©®]+ ?[^\s@:~$#%>]+?(?:[ .,][A-Za-z]{2,6}(?!\w)|(?: \w+)?$)/g;
+const SHORTENED = /^(?:[^\s@]+ )?[^\s@]+(?:(?<=\S{8}) )?[@©®]+(?!\d+\b)[^\s@:~$#%>]+(?: \w+)?$/;
+const ADDRESSES = new RegExp(`${ADDRESS.source}|${SHORTENED.source}`, 'g');
 
 type Picture = Pick<ReadablePicture, 'grey' | 'ink' | 'width' | 'height'>;
 
@@ -73,7 +76,7 @@ export async function completedLines(picture: Picture): Promise<CompletedLines |
       if (!half) return [];
       const { y, height } = half;
       return phrasesOf({ text, words: words.map((word) => ({ ...word, y, height })) }).flatMap((phrase) =>
-        Array.from(phrase.text.matchAll(ADDRESS), ({ 0: match, index: start }) =>
+        Array.from(phrase.text.matchAll(ADDRESSES), ({ 0: match, index: start }) =>
           lineOf(phrase, { start, end: start + match.length, text: 'x@x.xx' }),
         ),
       );

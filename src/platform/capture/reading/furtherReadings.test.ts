@@ -61,8 +61,13 @@ test.each([
   ['to anna1977@gmx-mail.e… now', 'anna1977@gmx-mail.e', 'email'],
   ['5412 2654 1769 5...', '5412 2654 1769 5', 'card'],
   ['45391644 0128 4… Leipzig', '45391644 0128 4', 'card'],
+  ['Paid 5412 2654 1769...', '5412 2654 1769', 'card'],
   ['Connecting to root@web1...', null, null],
+  ['Installing typescript@5.9.2...', null, null],
+  ['Reviewed by @annameier...', null, null],
   ['Order 5412 2654...', null, null],
+  ['Barcode 4006381333931...', null, null],
+  ['2 500 000 000 000 000...', null, null],
   ['+49 40 6619 5590...', null, null],
   ['IBAN DE12 3456 7890 1234 5...', null, null],
 ])('what an ellipsis leaves of a value in “%s” is found', (text, shown, kind) => {

@@ -1,24 +1,25 @@
 // A cell that is too narrow for a value ends it with an ellipsis. Once the list has changed, its program no longer tells the
 // rest.
 import type { RecognizedLine } from '../types';
-import { repairsOf } from './misreadings';
 import { lineOf, type Phrase } from './phrases';
 
-/** Of an address. What is cut off earlier gives nothing away. */
-const SHORTEST = 12;
-/** After the letters of a country, the digits are those of a bank account. */
-const CARD_NUMBER = /(?<![\w+]|[A-Z]{2}\d[\d ]*)[2-6](?: ?\d){11,}$/;
+/** What is cut off earlier gives nothing away. After the at sign, a number alone is the version of a package. */
+const ADDRESS = /(?=\S{12})[\wÀ-ɏ.%+-]+@(?!\d+\b(?!\.[a-z]))[\w.-]*$/;
+/** After other words, only blanks in their places tell it from any number. */
+const CARD_NUMBER = /(?<=^|\D (?=\d+ ))(?:2[2-7]|[3-6]\d)\d\d ?\d{4} ?\d\d ?\d\d ?\d{0,3}$/;
 
 /** Each is read as a whole value of its kind. */
+const READ_AS = [
+  [ADDRESS, 'x@x.xx'],
+  [CARD_NUMBER, '4111 1111 1111 1111'],
+] as const;
+
 export const shortenedValues = (phrases: readonly Phrase[]): RecognizedLine[] =>
   phrases.flatMap((phrase) =>
-    Array.from(phrase.text.matchAll(/ ?(?:…|\.{2,})/g)).flatMap(({ index: end }) => {
-      const shown = phrase.text.slice(0, end);
-      const addresses = repairsOf({ text: `${shown}.xx`, splits: [end] }).filter(
-        (one) => one.end > end && end - one.start >= SHORTEST && one.text.includes('@'),
-      );
-      const card = CARD_NUMBER.exec(shown);
-      const found = card ? [...addresses, { start: card.index, text: '4111 1111 1111 1111' }] : addresses;
-      return found.map(({ start, text }) => lineOf(phrase, { start, end, text }));
-    }),
+    Array.from(phrase.text.matchAll(/ ?(?:…|\.{2,})/g)).flatMap(({ index: end }) =>
+      READ_AS.flatMap(([shown, text]) => {
+        const start = phrase.text.slice(0, end).search(shown);
+        return start < 0 ? [] : lineOf(phrase, { start, end, text });
+      }),
+    ),
   );
