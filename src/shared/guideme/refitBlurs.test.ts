@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { BlurMark } from '../annotations';
 import type { OcrLine, OcrWord } from '../capture';
 import { covers, growRect } from '../rects';
+import { readableText } from '../sensitive/readableText';
 import { refitBlurs } from './refitBlurs';
 
 const PICTURE = { width: 1200, height: 900 };
@@ -184,3 +185,56 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     }
   },
 );
+
+const PEOPLE = reading(
+  [100, 100, 'Mark all as read'],
+  [100, 200, 'Agnes Thorvald'],
+  [400, 200, 'a.thorvald@post.test'],
+  [700, 200, 'Heron'],
+  [100, 300, 'Mark Hornbostel'],
+  [400, 300, 'm.hornbostel@post.test'],
+  [700, 300, 'Tern'],
+);
+const OVER_PEOPLE = [blur(95, 195, 150, 'agnes'), blur(95, 295, 160, 'mark')];
+const readableIn = ({ lines }: typeof PEOPLE, blurs: readonly BlurMark[]) =>
+  readableText(lines, blurs).map(({ text }) => text.replace(/•[• ]*/, '•'));
+
+test.each([
+  [
+    'that the left edge of the picture cuts',
+    reading(
+      [0, 100, 'ark all as read'],
+      [0, 200, 'Hornbostel'],
+      [220, 200, 'm.hornbostel@post.test'],
+      [0, 300, 'lhorvald'],
+      [220, 300, 'a.thorvald@post.test'],
+    ),
+    ['ark all as read', '•', 'm.hornbostel@post.test', '•', 'a.thorvald@post.test'],
+  ],
+  [
+    'that the right edge of the picture cuts',
+    reading([1050, 100, 'Mark all as rea'], [1110, 200, 'Mark Horn'], [1110, 300, 'Agnes Tho']),
+    ['Mark all as rea', '•', '•'],
+  ],
+  [
+    'that was scrolled sideways',
+    reading(
+      [100, 100, 'Mark all as read'],
+      [100, 200, 'bostel'],
+      [350, 200, 'm.hornbostel@post.test'],
+      [650, 200, 'Tern'],
+      [100, 400, 'horvald'],
+      [350, 400, 'a.thorvald@post.test'],
+      [650, 400, 'Heron'],
+    ),
+    ['Mark all as read', '•', 'm.hornbostel@post.test', 'Tern', '•', 'a.thorvald@post.test', 'Heron'],
+  ],
+  [
+    'with the surnames first',
+    reading([100, 100, 'Mark all as read'], [100, 200, 'Hornbostel, Mark'], [100, 300, 'Thorvald, Agnes']),
+    ['Mark all as read', '•', '•'],
+  ],
+])('names are hidden again, and nothing else, in a sorted list %s', (_, now, readable) => {
+  const { blurs } = refitBlurs(OVER_PEOPLE, { before: PEOPLE, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(readable);
+});

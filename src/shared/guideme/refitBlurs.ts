@@ -6,6 +6,7 @@ import { centerOf, covers, growRect, heldInside, rectContains, rectsIntersect } 
 import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 import { movedWords, shiftAround } from './movedWords';
+import { findParts } from './partsOfText';
 
 /** In letters. */
 const MOST_NOISE = 3;
@@ -96,7 +97,7 @@ export function refitBlurs(
     ...find(text, bareEarlier.flat()).map(() => []),
   ];
   const texts = hidden.flatMap((each) => each.texts);
-  const { homes, others } = findAgain(texts, inSight, lines);
+  const { homes, others } = findAgain(texts, inSight, lines, picture);
 
   const kept: typeof hidden = [];
   for (const each of hidden) {
@@ -129,13 +130,22 @@ const isIn = (texts: readonly Found[], { text }: Found) => texts.some((each) => 
 const keyOf = ({ text, box }: Found) => `${box.x} ${box.y} ${text}`;
 
 /** Gives each hidden text its place in the new lines, the nearest first, and tells where else it may stand there. */
-function findAgain(hidden: readonly HiddenText[], inSight: InSight, lines: readonly OcrLine[]) {
+function findAgain(
+  hidden: readonly HiddenText[],
+  inSight: InSight,
+  lines: readonly OcrLine[],
+  picture: Size,
+) {
   /** By the texts and their places in the old screenshot. */
   const homes = new Map<string, ImageRect>();
   const others = new Map<string, ImageRect[]>();
   for (const text of new Set(hidden.map((each) => each.text))) {
     const same = hidden.filter((each) => each.text === text);
-    const places = distinct(placesOf(text, lines));
+    const parts = findParts(text, lines, picture)
+      .filter(({ place, isSure }) => isSure || same.some(({ expected }) => isAt(expected, place)))
+      .map(({ place }) => place);
+    const exact = [...findWhole(text, lines), ...parts];
+    const places = distinct(exact.length > 0 ? exact : findAlike(text, lines));
     const seen = inSight(text, findPlain);
     const seenInNames = inSight(text, placesOf);
     const plain = findPlain(text, lines);
@@ -233,13 +243,12 @@ function distinct(places: readonly ImageRect[]): ImageRect[] {
   );
 }
 
-/** Where the text stands, or else each of its words, which another width may have parted. */
-function placesOf(text: string, lines: readonly OcrLine[]): ImageRect[] {
-  const whole = findTextAreas(lines, text, { wholeWord: true });
-  if (whole.length > 0) return whole;
-  const alike = findTypedAreas(lines, [{ text, kind: 'secret' }]).map(({ bounds }) => bounds);
-  if (alike.length > 0) return alike;
-  const words = text.split(' ').filter((word) => /[\p{L}\p{N}]/u.test(word));
-  const parts = words.length > 1 ? words.map((word) => findTextAreas(lines, word, { wholeWord: true })) : [];
-  return parts.every((places) => places.length > 0) ? parts.flat() : [];
-}
+const findWhole: FindText = (text, lines) => findTextAreas(lines, text, { wholeWord: true });
+
+const findAlike: FindText = (text, lines) =>
+  findTypedAreas(lines, [{ text, kind: 'secret' }]).map(({ bounds }) => bounds);
+
+const placesOf: FindText = (text, lines) => {
+  const whole = findWhole(text, lines);
+  return whole.length > 0 ? whole : findAlike(text, lines);
+};
