@@ -238,3 +238,13 @@ test.each([
   const { blurs } = refitBlurs(OVER_PEOPLE, { before: PEOPLE, now }, PICTURE, { x: 0, y: 0 });
   expect(readableIn(now, blurs)).toEqual(readable);
 });
+
+test('blurs over names that were outside of the picture for a while cover nothing else', () => {
+  const shifted = reading([0, 200, 'thorvald@post.test'], [290, 200, 'Heron'], [290, 300, 'Tern']);
+  const away = refitBlurs(OVER_PEOPLE, { before: PEOPLE, now: shifted }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(shifted, away.blurs)).toEqual(['thorvald@post.test', 'Heron', 'Tern']);
+  expect(away.sure).toBe(false);
+  const origins = [{ ...PEOPLE, blurs: OVER_PEOPLE }];
+  const back = refitBlurs(away.blurs, { before: shifted, now: PEOPLE, origins }, PICTURE, { x: 0, y: 0 });
+  expect(back).toEqual({ blurs: OVER_PEOPLE, sure: true });
+});

@@ -2,10 +2,10 @@ import type { BlurMark } from '../annotations';
 import { newId } from '../annotations/drawShape';
 import type { OcrLine } from '../capture';
 import type { ImageRect, Point, Rect, Size } from '../geometry';
-import { centerOf, covers, growRect, heldInside, rectContains, rectsIntersect } from '../rects';
+import { centerOf, covers, growRect, rectContains, rectsIntersect } from '../rects';
 import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
-import { movedWords, shiftAround } from './movedWords';
+import { type MovedWord, movedWords, shiftAround } from './movedWords';
 import { findParts } from './partsOfText';
 
 /** In letters. */
@@ -56,7 +56,7 @@ interface HiddenText {
 
 /**
  * The blurs that were drawn by hand, over the same text in the new screenshot. Where that is not found, a blur moves with
- * what surrounds it, or else by `shift`.
+ * what surrounds it, or else by `shift`, also out of the picture: at its edge it would hide other texts, now and later.
  */
 export function refitBlurs(
   blurs: readonly BlurMark[],
@@ -65,18 +65,18 @@ export function refitBlurs(
   shift: Point,
 ): RefitBlurs {
   const words = movedWords(before.lines, now.lines);
-  const withWordsBeside = (box: ImageRect): Expected =>
-    words.filter(({ from }) => isBeside(box, from)).map(({ by }) => moved(box, by));
   const lines = linesOf(now);
   const all = blurs.map((blur) => {
     const around = shiftAround(blur, words) ?? shift;
-    const last = textsUnder(blur, before, lines);
+    const last = textsUnder(blur, before, now);
     const isOn = (origin: Origin) => origin.blurs.some(({ id }) => id === blur.id);
     const since = origins.some(isOn) ? origins.findIndex(isOn) : origins.length;
-    const first = origins[since] ? textsSince(blur, origins[since], lines) : last;
-    const texts = [...last, ...first.filter((text) => !isIn(last, text))].map((each) => {
+    const first = origins[since] ? textsSince(blur, origins[since], now) : last;
+    // The old screenshot may show only a part of what the blur hid at first.
+    const isOther = ({ text }: Found) => !first.some((whole) => whole.text.includes(text));
+    const texts = [...first, ...last.filter(isOther)].map((each) => {
       const isSure = lettersOf(each.text).length > MOST_NOISE || blur.height < 2 * each.box.height;
-      return { ...each, expected: [moved(each.box, around), ...withWordsBeside(each.box)], isSure };
+      return { ...each, expected: [moved(each.box, around), ...each.expected], isSure };
     });
     const isGone = first.length > 0 && !first.some((text) => isIn(last, text));
     return { blur, around, texts, first, since, isGone };
@@ -91,7 +91,7 @@ export function refitBlurs(
   );
   const inSight: InSight = (text, find) => [
     ...find(text, bare!).map((box) => {
-      const expected = withWordsBeside(box);
+      const expected = withWordsBeside(box, words);
       return expected.length > 0 ? expected : [moved(box, shiftAround(box, words) ?? shift)];
     }),
     ...find(text, bareEarlier.flat()).map(() => []),
@@ -104,9 +104,7 @@ export function refitBlurs(
     const { blur, around, texts, first } = each;
     const known = texts.find((text) => homes.has(keyOf(text)));
     const home = known && homes.get(keyOf(known))!;
-    const place = moved(blur, home ? { x: home.x - known.box.x, y: home.y - known.box.y } : around);
-    const isShown = rectsIntersect(place, { x: 0, y: 0, ...picture });
-    const next = isShown ? place : { ...place, ...heldInside(place, picture) };
+    const next = moved(blur, home ? { x: home.x - known.box.x, y: home.y - known.box.y } : around);
     // Two blurs in one place may part again in the next screenshot.
     const isSpare = (other: (typeof hidden)[number]) =>
       hides(other.blur, next) && first.every((text) => isIn(other.first, text));
@@ -127,7 +125,7 @@ export function refitBlurs(
 
 const isIn = (texts: readonly Found[], { text }: Found) => texts.some((each) => each.text === text);
 
-const keyOf = ({ text, box }: Found) => `${box.x} ${box.y} ${text}`;
+const keyOf = ({ text, box }: Pick<Found, 'text' | 'box'>) => `${box.x} ${box.y} ${text}`;
 
 /** Gives each hidden text its place in the new lines, the nearest first, and tells where else it may stand there. */
 function findAgain(
@@ -178,6 +176,9 @@ const linesOf = ({ lines, extraLines = [] }: Reading) => [...lines, ...extraLine
 /** Not as addresses and file names write it. */
 const findPlain: FindText = (text, lines) => findTextAreas(lines, text, { wholeWord: true, onlyPlain: true });
 
+const withWordsBeside = (box: ImageRect, words: readonly MovedWord[]): Expected =>
+  words.filter(({ from }) => isBeside(box, from)).map(({ by }) => moved(box, by));
+
 /** In the same row, or right above. */
 function isBeside(box: ImageRect, word: Point): boolean {
   const { x, y } = centerOf(box);
@@ -206,23 +207,26 @@ function hides(blur: BlurMark, other: BlurMark): boolean {
   return blur.mode === other.mode && covers<Rect>(blur, text.width > 0 && text.height > 0 ? text : other);
 }
 
-type Found = Pick<HiddenText, 'text' | 'box'>;
+type Found = Omit<HiddenText, 'isSure'>;
 
 /** Of several readings, the first that is found again. */
-function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading, now: readonly OcrLine[]): Found[] {
-  const readings = [lines, extraLines].map((each) => hiddenIn(each, blur)).filter((each) => each.length > 0);
-  const isThere = ({ text }: Found) => placesOf(text, now).length > 0;
+function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading, now: Reading): Found[] {
+  const words = movedWords(lines, now.lines);
+  const readings = [lines, extraLines]
+    .map((each) => hiddenIn(each, blur, words))
+    .filter((each) => each.length > 0);
+  const isThere = ({ text }: Found) => placesOf(text, linesOf(now)).length > 0;
   return readings.find((texts) => texts.every(isThere)) ?? readings[0] ?? [];
 }
 
 /** What the blur hid where it came to be, as if that had moved with it. */
-function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: readonly OcrLine[]): Found[] {
+function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: Reading): Found[] {
   const first = blurs.find(({ id }) => id === blur.id);
   const by = first && { x: blur.x - first.x, y: blur.y - first.y };
-  return by ? textsUnder(first, reading, now).map(({ text, box }) => ({ text, box: moved(box, by) })) : [];
+  return by ? textsUnder(first, reading, now).map((text) => ({ ...text, box: moved(text.box, by) })) : [];
 }
 
-function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Found[] {
+function hiddenIn(lines: readonly OcrLine[], blur: BlurMark, words: readonly MovedWord[]): Found[] {
   return lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
     const readable = readableText([line], [blur])[0]!.words.map((word) => word.text);
@@ -232,7 +236,9 @@ function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Found[] {
     const start = text.split('').findIndex(isHidden);
     const end = text.split('').findLastIndex(isHidden) + 1;
     const box = start < 0 ? null : spanBox(spans, start, end);
-    return box && lettersOf(text.slice(start, end)).length > 0 ? [{ text: text.slice(start, end), box }] : [];
+    return box && lettersOf(text.slice(start, end)).length > 0
+      ? [{ text: text.slice(start, end), box, expected: withWordsBeside(box, words) }]
+      : [];
   });
 }
 
