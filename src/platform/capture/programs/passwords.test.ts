@@ -345,6 +345,7 @@ const CHANGES: [what: string, before: string, after: string, count: number, part
   ['no sentence after a parting line', '***', 'All is saved.', 0],
   ['no rating', '●●●●●', '●●○○○', 0],
   ['nothing that somebody writes', '****', '**bold**', 0, { states: [STATE.showing, STATE.editable] }],
+  ['a password that was written', '••••', '4711', 1, { states: [STATE.showing, STATE.editable] }],
 ];
 
 it.each(CHANGES)('finds in a plain text %s', async (_, before, after, count, part) => {
@@ -373,6 +374,23 @@ it('finds a password in place of dots that came up after the last look', async (
   program.tell({ source: ref('details'), ...change });
   await expect.poll(() => isPasswordField(ref('details'))).toBe(true);
   details.text = 'Pear-Tin-7';
+  expect(await shownPasswordsIn(window)).toHaveLength(1);
+});
+
+it('finds a password in place of a field whose page had turned each letter into a dot', async () => {
+  const { Key, ...others } = program.parts;
+  const states = [STATE.showing, STATE.focusable, STATE.editable];
+  const field: Part = { ...Key!, role: ROLE.text, states, text: '' };
+  program.parts.Key = field;
+  await listenForMasks();
+  for (let length = 1; length <= 4; length++) {
+    field.text = '•'.repeat(length);
+    const change = { name: 'TextChanged', detail: 'insert', value: length - 1, length: 1, content: '•' };
+    program.tell({ source: ref('Key'), ...change });
+  }
+  await expect.poll(() => isPasswordField(ref('Key'))).toBe(true);
+  expect(await shownPasswordsIn(window)).toEqual([]);
+  program.parts = { ...others, shown: { ...field, text: '4711' } };
   expect(await shownPasswordsIn(window)).toHaveLength(1);
 });
 

@@ -89,6 +89,8 @@ const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 const ASKING = /\b(?:a|enter|please|the|type|your)\b/gi;
 /** What programs write in place of a password's letters; the circle is for ratings, which begin like that. */
 const MASKED = /^[●○•∙⬤*∗]*$/u;
+/** Those of them that nobody types. */
+const DOTS = /^[●•∙⬤]+$/u;
 /** Fewer such signs part texts, or say that somebody is typing. */
 const SHORTEST_MASK = 4;
 const READING_MS = 1000;
@@ -151,18 +153,23 @@ export const listenForMasks = () =>
     if (name !== 'TextChanged') return;
     noteTyped(source).catch(() => {});
     for (const one of hidden) one.isEntered ||= sameRef(one.ref, source);
-    if (typeof content !== 'string' || !isMask(content)) return;
+    // Pages turn each letter of a field into a dot as it is typed.
+    if (typeof content !== 'string' || !(isMask(content) || DOTS.test(content))) return;
     roleOf(source)
       .then((role) => noteMask(source, role))
       .catch(() => {});
   });
 
-/** Gets to know a text that hides a password. What people can write into shows what they wrote. */
+/** Gets to know a text that hides a password, also in a field that its page does not tell as one for passwords. */
 async function noteMask(ref: Ref, role: number): Promise<void> {
   // What it shows by now may be the password.
   if (role === ROLE.passwordText || masks.has(ref.join(' '))) return;
   const text = (showsItsName(role) && (await nameOf(ref))) || (await textIn(ref));
-  if (!isMask(text) || hasState(await statesOf(ref), STATE.editable)) return;
+  if (!isMask(text)) return;
+  const isField = hasState(await statesOf(ref), STATE.editable);
+  if (isField && !DOTS.test(text)) return;
+  // As a field, it is also looked for when the page puts another one in its place.
+  if (isField) notePasswordField(ref);
   let mask = ref;
   // Pages put another text into the same part to let the password show.
   for await (const above of (await toolkitOf(ref)).hasPages ? ancestorsOf(ref) : []) {
