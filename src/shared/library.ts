@@ -102,6 +102,8 @@ export type ReplaceSource = Uint8Array | 'clipboard' | 'file' | 'screenshot';
 export interface RedactOptions {
   matchCase?: boolean;
   wholeWord?: boolean;
+  /** The step whose shown picture the caller searches itself. */
+  open?: string;
 }
 
 export interface ScanAnswer {

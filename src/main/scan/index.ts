@@ -147,7 +147,7 @@ export class ScanService {
   }
 
   /** An imported guide may name anything. */
-  private isHere({ guideId, picture }: Omit<Place, 'stepId'>): boolean {
+  isHere({ guideId, picture }: Omit<Place, 'stepId'>): boolean {
     return isPlainName(picture) && existsSync(this.options.files.pathFor(guideId, picture));
   }
 
@@ -312,17 +312,22 @@ export class ScanService {
     transaction(steps.db, () => {
       for (const on of this.holders(picture)) {
         const added = blursFor(on);
-        if (added.length === 0 && !words) continue;
-        const step = steps.get(on.stepId);
-        if (step?.imagePath === picture) {
-          this.store(step, words, added);
-          continue;
-        }
-        keepOn(steps.db, { ...on, blurs: [...on.blurs, ...added] });
-        if (steps.showHidden(on.stepId)) steps.touchGuides([on.guideId]);
+        if (added.length > 0 || words) this.hideOn(on, added, words);
       }
     });
     this.followText();
+  }
+
+  /** Adds blurs on a picture of one step, which may show another one by now. */
+  hideOn(on: HiddenOn, added: BlurMark[], words?: OcrLine[]): void {
+    const { steps } = this.options;
+    const step = steps.get(on.stepId);
+    if (step?.imagePath === on.picture) {
+      this.store(step, words, added);
+      return;
+    }
+    keepOn(steps.db, { ...on, blurs: [...on.blurs, ...added] });
+    if (steps.showHidden(on.stepId)) steps.touchGuides([on.guideId]);
   }
 
   private store({ id, guideId, annotations }: Step, words: OcrLine[] | undefined, added: BlurMark[]): void {
@@ -334,18 +339,27 @@ export class ScanService {
   }
 
   /**
-   * Scans one step at once, also for what was uncovered in it. Answers how many blurs were added. `kinds` are by default
-   * those of the settings.
+   * Scans a picture of one step at once, by default the shown one, also for what was uncovered there. Answers how many
+   * blurs were added. `kinds` are by default those of the settings.
    */
-  async scan(stepId: string, redact = true, kinds?: readonly SensitiveKind[]): Promise<number> {
-    const read = await this.read(stepId, redact);
-    if (!read) return 0;
-    const enabled = enabledKinds(this.options.settings().capture.redact.kinds);
-    const found = redact ? findBlurs(read.text, kinds ?? enabled) : [];
-    const added = missingBlurs(found, read.step.annotations.filter(isBlur));
-    this.store(read.step, wordsOf(read.text), added);
+  async scan(
+    stepId: string,
+    redact = true,
+    kinds?: readonly SensitiveKind[],
+    picture = this.options.steps.get(stepId)?.imagePath,
+  ): Promise<number> {
+    const { steps, settings, changed } = this.options;
+    const known = () => (picture ? hiddenOn(steps.db, stepId, picture) : null);
+    const place = known();
+    if (!place) return 0;
+    const read = await this.recognize(place.guideId, place.picture, redact);
+    const on = known();
+    if (!on) return 0;
+    const found = redact ? findBlurs(read, kinds ?? enabledKinds(settings().capture.redact.kinds)) : [];
+    const added = missingBlurs(found, on.blurs);
+    this.hideOn(on, added, wordsOf(read));
     this.followText();
-    this.options.changed();
+    changed();
     return added.length;
   }
 
@@ -375,40 +389,35 @@ export class ScanService {
     return read ? wordsOf(read.text) : [];
   }
 
-  /** Where a search finds a text in the step's screenshot, also when that was turned since. */
-  async areasOf(stepId: string, search: (lines: OcrLine[]) => ImageRect[]): Promise<ImageRect[]> {
+  /** Where a search finds a text in a picture of the step, also when that was turned since. */
+  async areasOf(place: Place, search: (lines: OcrLine[]) => ImageRect[]): Promise<ImageRect[]> {
+    const { stepId, guideId, picture } = place;
     const { steps } = this.options;
-    const areas = search(await this.realWords(stepId));
-    const picture = steps.get(stepId)?.imagePath;
-    if (!picture) return [];
-    areas.push(...(await this.areasBeforeTurn(stepId, picture, search)));
-    return steps.get(stepId)?.imagePath === picture ? areas : this.areasOf(stepId, search);
-  }
-
-  /** OCR misses most text that lies on its side or is mirrored. */
-  private async areasBeforeTurn(
-    stepId: string,
-    turnedPicture: string,
-    search: (lines: OcrLine[]) => ImageRect[],
-  ): Promise<ImageRect[]> {
-    const on = hiddenOn(this.options.steps.db, stepId, turnedPicture);
-    if (!on?.turned) return [];
-    const { picture, turn, size } = on.turned;
-    const areas = await this.areasBeforeTurn(stepId, picture, search);
-    if (this.isHere({ ...on, picture }))
-      areas.push(...search(wordsOf(await this.recognize(on.guideId, picture, true))));
-    return areas.map((area) => turnRect(turn, area, size));
+    const isShown = () => steps.get(stepId)?.imagePath === picture;
+    const areas: ImageRect[] = [];
+    if (isShown()) {
+      areas.push(...search(await this.realWords(stepId)));
+      // These may be the words of a picture that took its place.
+      if (!isShown()) return this.areasOf(place, search);
+    } else if (this.isHere(place)) {
+      areas.push(...search(wordsOf(await this.recognize(guideId, picture, true))));
+    }
+    const turned = hiddenOn(steps.db, stepId, picture)?.turned;
+    if (!turned) return areas;
+    // OCR misses most text that lies on its side or is mirrored.
+    const before = await this.areasOf({ ...place, picture: turned.picture }, search);
+    return [...areas, ...before.map((area) => turnRect(turned.turn, area, turned.size))];
   }
 
   /** Reads the picture that the step shows, and once more when another one took its place meanwhile. */
-  private async read(stepId: string, thorough = true): Promise<{ step: Step; text: Recognition } | null> {
+  private async read(stepId: string): Promise<{ step: Step; text: Recognition } | null> {
     const { steps } = this.options;
     const step = steps.get(stepId);
     if (!step?.imagePath) return null;
-    const text = await this.recognize(step.guideId, step.imagePath, thorough);
+    const text = await this.recognize(step.guideId, step.imagePath, true);
     const current = steps.get(stepId);
     if (!current) return null;
-    return current.imagePath === step.imagePath ? { step: current, text } : this.read(stepId, thorough);
+    return current.imagePath === step.imagePath ? { step: current, text } : this.read(stepId);
   }
 
   /** After blurs or pictures changed: text under blurs leaves the search index, and pictures are read again. */

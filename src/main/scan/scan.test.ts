@@ -112,13 +112,14 @@ test('text to hide is found in a screenshot that was turned', async () => {
     read(path.endsWith(shown.imagePath!) ? 'Mail Baker' : 'exa ||'),
   );
   const search = (lines: OcrLine[]) => findTextAreas(lines, 'Baker');
-  const [area] = await scan.areasOf(id, search);
-  let [picture, size, expected] = [shown.imagePath!, IMAGE, area!];
+  let [picture, size] = [shown.imagePath!, IMAGE];
+  const areas = () => scan.areasOf({ stepId: id, guideId, picture }, search);
+  let expected = (await areas())[0]!;
   for (const turn of ['flip-vertical', 'rotate-right'] as const) {
     const turned = `${turn}.png`;
     steps.refreshImage(id, turned, turnStep(turn, shown, size), { picture, turn, size });
     [picture, size, expected] = [turned, turnedSize(turn, size), turnRect(turn, expected, size)];
-    expect(await scan.areasOf(id, search)).toEqual([expected]);
+    expect(await areas()).toEqual([expected]);
   }
 });
 

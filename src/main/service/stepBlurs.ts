@@ -8,6 +8,7 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
+import { type HiddenOn, hiddenOn, onStep } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
 
@@ -20,55 +21,67 @@ type BlurOperations = Pick<
 >;
 
 export function stepBlurOperations({ steps, files, scan, notify }: StepUses): BlurOperations {
+  /** What a search in the step goes through: the picture that it shows, and the original one that can be restored. */
+  const searchedIn = ({ id, imagePath, originalImagePath }: Step): HiddenOn[] =>
+    onStep(steps.db, id).filter(
+      (on) => on.picture === imagePath || (on.picture === originalImagePath && scan.isHere(on)),
+    );
+
   function setMarks(step: Step, annotations: Annotation[]): void {
     transaction(steps.db, () => {
+      const before = step.imagePath && hiddenOn(steps.db, step.id, step.imagePath);
       steps.setImageEdits(step.id, { annotations, crop: step.crop });
-      hideInOriginals(step);
+      if (before) hideInOriginals(before);
     });
   }
 
   /**
-   * What is hidden in a linked copy since it was `before` is hidden in its reusable steps too, and so in every guide that
-   * uses them. What is uncovered in it stays hidden there.
+   * What is hidden on a picture since it was as `before` changes the guide. In a linked copy, it is hidden in the reusable
+   * steps too, and so in every guide that uses them. What is uncovered in the copy stays hidden there.
    */
-  function hideInOriginals({ id, settings, annotations: before }: Step): void {
-    const setId = settings.sharedFrom?.guideId;
-    const copy = steps.get(id);
-    if (!setId || !copy?.imagePath) return;
-    const known = new Set(before.map((mark) => mark.id));
-    const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
+  function hideInOriginals({ stepId, guideId, picture: file, blurs: before }: HiddenOn): void {
+    const known = new Set(before.map((blur) => blur.id));
+    const { blurs = [] } = hiddenOn(steps.db, stepId, file) ?? {};
+    const added = blurs.filter((blur) => !known.has(blur.id));
     if (added.length === 0) return;
-    const pictures = steps.list(setId).flatMap(({ imagePath }) => imagePath ?? []);
-    const picture = pictures.includes(copy.imagePath)
-      ? copy.imagePath
-      : pictures.find((file) => files.isSame(file, setId, copy.imagePath!, copy.guideId));
+    steps.touchGuides([guideId]);
+    const link = steps.get(stepId)?.settings.sharedFrom;
+    if (!link) return;
+    const setId = link.guideId;
+    const pictures = steps.list(setId).flatMap((step) => searchedIn(step).map(({ picture }) => picture));
+    const picture = pictures.includes(file)
+      ? file
+      : pictures.find((other) => files.isSame(other, setId, file, guideId));
     if (!picture) return;
-    const place = { stepId: settings.sharedFrom?.original?.id ?? '', picture };
+    const place = { stepId: link.original?.id ?? '', picture };
     hideInSet(steps.db, setId, [{ ...place, blurs: added }], new Set(added.map((blur) => blur.id)));
     // Other copies whose picture has another name follow only a new edition.
-    if (picture !== copy.imagePath) steps.touchGuides([setId]);
+    if (picture !== file) steps.touchGuides([setId]);
   }
 
   /**
-   * Goes through these steps, then through their copies made in the meantime: those of a reusable set take the place of the
-   * steps it was made of. Until it has passed a picture, that may not leave the application.
+   * Goes through the pictures of these steps, then through those that they or their copies got in the meantime: those of a
+   * reusable set take the place of the steps it was made of. Until it has passed a picture, that may not leave the
+   * application.
    */
-  function* searched(ids: readonly string[]): Generator<string> {
-    const wanted = ids.flatMap((id) => steps.get(id) ?? []).filter(({ imagePath }) => imagePath);
+  function* searched(ids: readonly string[]): Generator<HiddenOn> {
+    const wanted = ids.flatMap((id) => steps.get(id) ?? []).flatMap(searchedIn);
     const guideIds = new Set(wanted.map(({ guideId }) => guideId));
-    const pictures = new Set(wanted.map(({ imagePath }) => imagePath));
-    const inGuides = () => [...guideIds].flatMap((id) => steps.list(id));
-    const known = new Set(inGuides().map(({ id }) => id));
-    const newCopies = () => {
-      const added = inGuides().filter(({ id }) => !known.has(id));
-      for (const { id } of added) known.add(id);
-      return added.filter(({ imagePath }) => pictures.has(imagePath));
+    const pictures = new Set(wanted.map(({ picture }) => picture));
+    const inGuides = () => [...guideIds].flatMap((id) => steps.list(id)).flatMap(searchedIn);
+    const keyOf = ({ stepId, picture }: HiddenOn) => `${stepId} ${picture}`;
+    const known = new Set([...wanted, ...inGuides()].map(keyOf));
+    const newPlaces = () => {
+      const added = inGuides().filter((place) => !known.has(keyOf(place)));
+      for (const place of added) known.add(keyOf(place));
+      return added.filter(({ stepId, picture }) => pictures.has(picture) || ids.includes(stepId));
     };
-    for (let found = wanted; found.length > 0; found = newCopies()) {
-      const passes = found.map(({ imagePath }) => scan.expectBlurs(imagePath!));
+    for (let found = wanted; found.length > 0; found = newPlaces()) {
+      const passes = found.map(({ picture }) => scan.expectBlurs(picture));
       try {
-        for (const [at, { id }] of found.entries()) {
-          yield id;
+        for (const [at, place] of found.entries()) {
+          const on = hiddenOn(steps.db, place.stepId, place.picture);
+          if (on) yield on;
           passes[at]!();
         }
       } finally {
@@ -77,16 +90,22 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     }
   }
 
+  /** Not so in the trash, and for a picture that has yet to be restored. */
+  function isSeen({ stepId, picture }: HiddenOn): boolean {
+    const step = steps.get(stepId);
+    return step?.imagePath === picture && step.deletedAt === null;
+  }
+
   return {
     async scan(ids, everyKind) {
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
       const answer = { scanned: 0, blurred: 0 };
-      for (const id of searched(ids)) {
-        const step = steps.get(id);
-        if (!step?.imagePath) continue;
-        answer.blurred += await scan.scan(id, true, kinds);
+      for (const on of searched(ids)) {
+        const blurred = await scan.scan(on.stepId, true, kinds, on.picture);
+        hideInOriginals(on);
+        if (!isSeen(on)) continue;
+        answer.blurred += blurred;
         answer.scanned++;
-        hideInOriginals(step);
       }
       return answer;
     },
@@ -115,21 +134,23 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       }
     },
 
-    async redactText(ids, query, options) {
+    async redactText(ids, query, { open, ...options }) {
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
-        for (const id of searched(ids)) {
-          const areas = await scan.areasOf(id, (lines) => findTextAreas(lines, query, options));
+        for (const place of searched(ids)) {
+          if (place.stepId === open && isSeen(place)) continue;
+          const areas = await scan.areasOf(place, (lines) => findTextAreas(lines, query, options));
           // Read after the wait, so that marks made meanwhile stay.
-          const step = steps.get(id);
-          if (!step) continue;
-          const blurs = missingBlurs(areas.map(manualBlur), step.annotations.filter(isBlur));
-          if (blurs.length === 0) continue;
-          setMarks(step, [...step.annotations, ...blurs]);
+          const on = hiddenOn(steps.db, place.stepId, place.picture);
+          const blurs = missingBlurs(areas.map(manualBlur), on?.blurs ?? []);
+          if (!on || blurs.length === 0) continue;
+          transaction(steps.db, () => {
+            scan.hideOn(on, blurs);
+            hideInOriginals(on);
+          });
           changed = true;
-          // Nobody sees those in the trash.
-          if (step.deletedAt) continue;
+          if (!isSeen(on)) continue;
           answer.steps++;
           answer.blurred += blurs.length;
         }

@@ -238,6 +238,32 @@ test('a text is hidden wherever it shows, once, and the guide counts as changed'
   expect(changes()).toBe(0);
 });
 
+test.each([
+  ['removed', 'a text', 'step'],
+  ['replaced', 'sensitive info', 'step'],
+  ['removed', 'a text', 'reusable step'],
+  ['replaced', 'sensitive info', 'reusable step'],
+])('in a %s picture of a step, %s is hidden too, and shows so once the %s has it again', async (...row) => {
+  const [how, what, where] = row;
+  const { api, screen } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const set = where === 'step' ? null : await api.shared.create(guideId, [step!.id], 'Sign in');
+  const [original] = await api.steps.list(set?.id ?? guideId);
+  const change = how === 'removed' ? api.steps.removeImage : api.steps.replaceImage;
+  await change(original!.id, picture(2));
+  const searched = async () => (await api.steps.list(guideId))[0]!;
+  await eventually(async () => expect((await searched()).originalImagePath).toBe(original!.imagePath));
+  screen.text = 'sam@example.com';
+  const ids = [(await searched()).id];
+  const seen = how === 'removed' ? 0 : 1;
+  const before = await changedAt();
+  const answer = await (what === 'a text' ? api.steps.redactText(ids, 'sam', {}) : api.steps.scan(ids));
+  expect(answer.blurred).toBe(seen);
+  // Sync tells by it that another computer has to learn of this.
+  expect((await changedAt()) > before).toBe(true);
+  expect((await api.steps.restoreOriginalImage(original!.id)).annotations).toHaveLength(1);
+});
+
 test('a text is also hidden in copies that are made while it is looked for, before they can be exported or the application quits', async () => {
   const { api, scan, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2), picture(3)], null);

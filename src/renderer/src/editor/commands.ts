@@ -275,15 +275,15 @@ export const editorActions = {
   },
 
   async scan(ids: string[], everyKind = false): Promise<void> {
-    const pictured = ids.filter((id) => stepById(id)?.imagePath);
-    if (pictured.length === 0) {
+    const pictured = ids.filter((id) => stepById(id)?.imagePath).length;
+    if (pictured === 0) {
       toast('No screenshots to scan');
       return;
     }
-    toast(`Scanning ${plural(pictured.length, 'screenshot')} for sensitive info…`);
+    toast(`Scanning ${plural(pictured, 'screenshot')} for sensitive info…`);
     const { guideId, reload } = useEditor.getState();
-    const scan = () => api.steps.scan(pictured, everyKind);
-    const found = await attempt(() => addBlurs('Blur sensitive info', guideId!, pictured, 'automatic', scan));
+    const scan = () => api.steps.scan(ids, everyKind);
+    const found = await attempt(() => addBlurs('Blur sensitive info', guideId!, ids, 'automatic', scan));
     await reload();
     if (found) toast(found.blurred ? `Blurred ${plural(found.blurred, 'area')}` : 'No sensitive info found');
   },

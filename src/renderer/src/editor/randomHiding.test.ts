@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { isBlur } from '@shared/annotations';
 import { turnStep } from '@shared/annotations/imageTransform';
 import type { GuideMeStep } from '@shared/guideme';
-import type { StepState } from '@shared/records';
+import type { Step, StepState } from '@shared/records';
 import { covers, sameRect } from '@shared/rects';
 import { defaultSettings } from '@shared/settings';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
@@ -131,6 +131,12 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
             if (linked.has(step.id) || linked.has(other.split(' ')[0]!)) bare.delete(other);
     }
 
+    /** What is searched for in a step is also hidden in its original picture. */
+    function decideHidden(step: Step, secret: string): void {
+      for (const imagePath of new Set([step.imagePath, step.originalImagePath]))
+        if (imagePath) decide({ ...step, imagePath }, secret, true);
+    }
+
     /** Steps that are linked copies, or were. */
     const linked = new Set<string>();
 
@@ -248,12 +254,12 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     }
 
     async function hide(ids: string[], secret: string): Promise<void> {
-      const steps = editor().steps.filter(({ id, imagePath }) => imagePath && ids.includes(id));
+      const steps = editor().steps.filter(({ id }) => ids.includes(id));
       await addBlurs('Hide text', editor().guideId!, ids, 'drawn', () =>
         api.steps.redactText(ids, secret, {}),
       );
       await editor().reload();
-      for (const step of steps) decide(step, secret, true);
+      for (const step of steps) decideHidden(step, secret);
     }
 
     const actions: Record<string, () => Promise<unknown>> = {
@@ -285,7 +291,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       async scan() {
         const { id } = shown();
         await editorActions.scan([id]);
-        decide(editor().steps.find((step) => step.id === id)!, SECRETS[0]!, true);
+        decideHidden(editor().steps.find((step) => step.id === id)!, SECRETS[0]!);
       },
       async uncover() {
         // What a set has hidden since, its copies show a moment later.

@@ -22,17 +22,16 @@ export async function hideText(
   everywhere: boolean,
 ): Promise<void> {
   /** Not part of the open screenshot's edits: an undo entry of its own. */
-  const hideIn = async (steps: Step[]) => {
+  const hideIn = async (steps: Step[], open?: string) => {
     const ids = steps.map(({ id }) => id);
-    const hide = () => api.steps.redactText(ids, query, options);
+    const hide = () => api.steps.redactText(ids, query, { ...options, open });
+    const others = ids.filter((id) => id !== open);
     if (ids.length === 0) return { steps: 0, blurred: 0 };
-    return attempt(() => addBlurs('Hide text in other steps', step.guideId, ids, 'drawn', hide));
+    return attempt(() => addBlurs('Hide text in other steps', step.guideId, others, 'drawn', hide));
   };
   const { steps: live, trash } = useEditor.getState();
   // A deleted step may come back. They begin at once, so that an export waits for them.
-  const others = hideIn(
-    everywhere ? [...live, ...trash].filter(({ id, imagePath }) => imagePath && id !== step.id) : [],
-  );
+  const others = hideIn(everywhere ? [...live, ...trash] : [], step.id);
 
   // The page may be closed before the open screenshot is read.
   const stay = sendOnPageExit(() => void api.steps.redactText([step.id], query, options));

@@ -149,6 +149,20 @@ test('a text is hidden in the open screenshot though the page is closed before t
   expect(await storedKinds()).toEqual(['blur']);
 });
 
+test('a text that is hidden in all steps is hidden in the original picture of the open one too', async () => {
+  await annotate().close();
+  await api.steps.replaceImage(first, picture(3));
+  await editor().reload();
+  await annotate().open(first);
+  await hideText(stepById(first)!, 'ada', {}, true);
+  expect(toasts()).toEqual(['Hid 2 matches in 2 steps']);
+  await annotate().close();
+  await editor().undo();
+  expect([await storedKinds(), await storedKinds(second)]).toEqual([[], ['blur']]);
+  await api.steps.restoreOriginalImage(first);
+  expect(await storedKinds()).toEqual(['blur']);
+});
+
 test('a text is not hidden again under a solid cover, here or in other steps', async () => {
   const cover = { kind: 'blur', id: 'c', reason: 'manual', x: 0, y: 0, width: 300, height: 40 } as const;
   const annotations = [{ ...cover, mode: 'solid' as const }];
