@@ -425,10 +425,16 @@ export function renameHidden(db: Db, stepId: string, picture: string, name: stri
  * Linked steps hide what their set hides from now on, whatever was uncovered in them before. Only what it hides now, which
  * `inSet` tells, stays uncovered.
  */
-export function forgetUncovered(db: Db, stepIds: readonly string[], inSet = uncoversNothing): void {
+export function forgetUncovered(
+  db: Db,
+  stepIds: readonly string[],
+  inSet: (blur: BlurMark, picture: string) => boolean = uncoversNothing,
+): void {
   const write = db.prepare('UPDATE hidden SET uncovered = ? WHERE step_id = ? AND picture = ?');
-  for (const { stepId, picture, uncovered } of stepIds.flatMap((id) => onStep(db, id)))
-    if (uncovered.length > 0) write.run(JSON.stringify(uncovered.filter(inSet)), stepId, picture);
+  for (const { stepId, picture, uncovered } of stepIds.flatMap((id) => onStep(db, id))) {
+    const kept = uncovered.filter((blur) => inSet(blur, picture));
+    if (kept.length < uncovered.length) write.run(JSON.stringify(kept), stepId, picture);
+  }
 }
 
 /**

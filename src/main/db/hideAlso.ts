@@ -126,17 +126,20 @@ export function hideAlso(
   const keptBack = new Set(elsewhere.filter((on) => isOrigin(on) && on.cropped).map(placeOf));
   return transaction(db, () => {
     const all = steps.listAll(guideId);
+    const told = new Set(elsewhere.map(({ stepId }) => stepId));
+    /** What was uncovered in a set was so in its copies, which do not keep that themselves. */
+    const uncoveredInSet = ({ stepId, picture }: Hidden) =>
+      onStep(db, stepId).flatMap(({ copyOf }) => (copyOf && hiddenOn(db, copyOf, picture)?.uncovered) || []);
     const earlier = all.flatMap(({ id: stepId, originalImagePath: picture }) =>
       picture === null ? [] : { stepId, guideId, picture, blurs: [], uncovered: [], turned: null },
     );
     for (const place of [...hiddenIn(db, guideId), ...earlier]) {
       const on: HiddenOn = hiddenOn(db, place.stepId, place.picture) ?? place;
       const again = hiddenAgain.filter(({ picture }) => picture === on.picture).flatMap(({ blurs }) => blurs);
+      const uncovered = [...on.uncovered, ...(told.has(on.stepId) ? [] : uncoveredInSet(on))];
       const added = missing(
         on,
-        on.uncovered.filter(
-          (bare) => !outdated?.has(bare.id) && !again.some((blur) => isUnder(blur, [bare])),
-        ),
+        uncovered.filter((bare) => !outdated?.has(bare.id) && !again.some((blur) => isUnder(blur, [bare]))),
       );
       const isKeptBack = !on.cropped && keptBack.has(placeOf(on));
       if (added.length > 0 || isKeptBack)

@@ -101,7 +101,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       !sharedFrom &&
       onStep(db, id).some(({ copyOf, picture: setId }) => copyOf && hiddenIn(db, setId).length === 0);
     if (sharedFrom || isElsewhere)
-      forgetUncovered(db, [id], (blur) => isSameIn(bare, blur) && (isElsewhere || inSet(blur)));
+      forgetUncovered(db, [id], (blur, on) => isSameIn(bare, blur) && (isElsewhere || inSet(blur, on)));
     const kept = stored.annotations!.slice(step.annotations.length);
     if (kept.length > 0) keepsMore = true;
     // What their set hides too is no reason to go back to it: another computer may have a later edition.
@@ -119,23 +119,24 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
 }
 
 /**
- * What a reusable set hides in this step, which is or was a linked copy of it. The set may know the picture only as it was
- * before it was turned.
+ * What a reusable set hides in this step, which is or was a linked copy of it, on the shown picture or another one. The set
+ * may know the picture only as it was before it was turned.
  */
 export function hiddenInSet(db: Db, { id, imagePath }: Pick<PackageStep, 'id' | 'imagePath'>) {
   const copies = onStep(db, id).filter(({ copyOf }) => copyOf);
-  const inSet = copies.flatMap(({ picture: setId, copyOf }) => {
-    const all = hiddenIn(db, setId);
-    const same = all.filter(({ picture }) => picture === imagePath);
-    return same.length > 0 ? same : all.filter(({ stepId }) => stepId === copyOf);
-  });
-  return (blur: BlurMark) =>
-    inSet.some(({ picture, blurs }) =>
+  const sets = copies.map(({ picture: setId, copyOf }) => ({ copyOf, all: hiddenIn(db, setId) }));
+  return (blur: BlurMark, shown = imagePath) => {
+    const inSet = sets.flatMap(({ copyOf, all }) => {
+      const same = all.filter(({ picture }) => picture === shown);
+      return same.length > 0 ? same : all.filter(({ stepId }) => stepId === copyOf);
+    });
+    return inSet.some(({ picture, blurs }) =>
       blurs.some(
         (other) =>
-          isAsStrong(other, blur) && (picture === imagePath ? isUnder(blur, [other]) : other.id === blur.id),
+          isAsStrong(other, blur) && (picture === shown ? isUnder(blur, [other]) : other.id === blur.id),
       ),
     );
+  };
 }
 
 /**
