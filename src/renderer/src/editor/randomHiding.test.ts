@@ -153,16 +153,21 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       const states = await all();
       const textOf = new Map(texts.all() as [string, string][]);
       for (const { id, settings } of states) if (settings.sharedFrom) linked.add(id);
-      const hides = (file: string | null, secret: string) =>
-        states.some((state) => source(state.imagePath) === file && isHidden(state, secret));
+      const live = new Set(states.flatMap(({ id, deletedAt }) => (deletedAt ? [] : id)));
+      const hides = (file: string, secret: string) =>
+        states.some((state) => source(state.imagePath) === file && isHidden(state, secret)) ||
+        [...hidden].some((key) => key.endsWith(` ${file} ${secret}`));
+      // Steps that are gone or in the trash may hide what others do on the same picture.
+      for (const key of bare) {
+        const [id, file, secret] = key.split(' ') as [string, string, string];
+        if (!live.has(id) && hides(file, secret)) bare.delete(key);
+      }
       for (const state of states) {
         for (const secret of state.imagePath ? SECRETS : []) {
           const key = fact(state.id, state.imagePath, secret);
           const covered = isHidden(state, secret);
           const said = `seed ${seed}: ${secret} in ${state.id.slice(0, 3)} after ${log.slice(-8).join(' | ')}`;
           if (hidden.has(key)) expect(covered, `bare: ${said}`).toBe(true);
-          // Steps in the trash may hide what others do on the same picture.
-          if (state.deletedAt && hides(source(state.imagePath), secret)) bare.delete(key);
           if (bare.has(key)) expect(covered, `covered again: ${said}`).toBe(false);
           if (covered) hidden.add(key);
         }
