@@ -191,6 +191,9 @@ export function withFreeIds(blurs: readonly BlurMark[], marks: readonly Annotati
   });
 }
 
+/** Whether the blur came back so. */
+export const cameBack = ({ id }: BlurMark) => /^[\da-f]{32}$/.test(id);
+
 /** What has to be added to these marks so that they hide all of the known blurs. */
 function notHiddenBy(marks: readonly Annotation[], known: readonly BlurMark[]): BlurMark[] {
   const given = marks.filter(isBlur);

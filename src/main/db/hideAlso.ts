@@ -8,6 +8,7 @@ import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { following, noteUnsent } from '../sync/links';
 import { type Db, transaction } from './database';
 import {
+  cameBack,
   forgetUncovered,
   type HiddenOn,
   hiddenIn,
@@ -190,11 +191,23 @@ export function hideInSets(
   const linked = steps.flatMap(({ id, settings: { sharedFrom: link } }) =>
     link ? { id, setId: link.guideId, original: link.original?.id ?? '' } : [],
   );
+  const live = new Set(new StepTable(db).treeItems(guideId).map(({ id }) => id));
   const hidden = [...linked, ...(gone.all(guideId) as typeof linked)].flatMap(({ id, setId, original }) =>
-    onStep(db, id).flatMap((on) => (isOrigin(on) ? [] : { ...on, stepId: original, setId })),
+    onStep(db, id).flatMap((on) =>
+      isOrigin(on) ? [] : { ...on, stepId: original, setId, isLive: live.has(id) },
+    ),
   );
   // A set has no linked steps itself, unless it comes from a damaged file.
-  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) hideInSet(db, setId, inSet, outdated);
+  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) {
+    // Steps that are gone may still hide what the set has moved or uncovered since. Where both places of a blur met, the
+    // earlier one came back as a blur of its own.
+    const known = new Set(
+      hiddenIn(db, setId).flatMap((on) => [...on.blurs, ...on.uncovered].map(({ id }) => id)),
+    );
+    const isNew = (blur: BlurMark) => !known.has(blur.id) && !cameBack(blur);
+    const told = inSet.map((on) => (on.isLive ? on : { ...on, blurs: on.blurs.filter(isNew) }));
+    hideInSet(db, setId, told, outdated);
+  }
 }
 
 /** The same for some of what the copies of one set hide, told by its own steps and pictures. */

@@ -72,6 +72,14 @@ const mark = (computer: TestComputer, blurs: BlurMark[]) => {
   computer.steps.setImageEdits(id, { crop: null, annotations: blurs });
 };
 
+const turnInSet = ({ steps, library }: TestComputer) => {
+  const turn = 'flip-vertical';
+  const size = { width: 100, height: 60 };
+  const step = steps.list(set)[0]!;
+  writeFileSync(join(library.files.ensureDir(set), OTHER), picture(2));
+  steps.refreshImage(step.id, OTHER, turnStep(turn, step, size), { picture: PICTURE, turn, size });
+};
+
 const pictured = ({ steps }: TestComputer, id: string) =>
   steps.list(id).find(({ title }) => title === 'Pictured')!;
 
@@ -160,6 +168,21 @@ it('leaves no blur behind where somebody moved it in a set, also in steps that l
   }
 });
 
+it('leaves no blur behind where somebody moved it in a set whose steps were removed from a guide', async () => {
+  mark(a, [BLUR]);
+  await rest();
+  a.shared.remove(guide, pictured(a, guide).settings.sharedFrom!.insertId);
+  await rest();
+  const moved = { ...BLUR, x: 20 };
+  mark(b, [moved]);
+  await rest();
+  a.rename(guide, 'Typed');
+  await rest();
+  expect([pictured(a, set), pictured(b, set), pictured(a, local)].map((step) => step.annotations)).toEqual(
+    Array(3).fill([moved]),
+  );
+});
+
 it('keeps in steps that lost their link what their set hides elsewhere since, while another computer types', async () => {
   const c = await withoutSet();
   mark(a, [BLUR]);
@@ -189,15 +212,7 @@ it.each(['mine', 'cloud', 'both'] as const)(
   async (choice) => {
     mark(b, [BLUR]);
     b.shared.sync();
-    const turn = 'flip-vertical';
-    const size = { width: 100, height: 60 };
-    const pictured = a.steps.list(set)[0]!;
-    writeFileSync(join(a.library.files.ensureDir(set), OTHER), picture(2));
-    a.steps.refreshImage(pictured.id, OTHER, turnStep(turn, pictured, size), {
-      picture: PICTURE,
-      turn,
-      size,
-    });
+    turnInSet(a);
     a.shared.sync();
     await a.sync.run();
     await b.sync.run();

@@ -13,7 +13,7 @@ import { picture } from '../service/testService';
 
 const SIZE = { width: 1000, height: 60 };
 
-test.each(seeds(3))(
+test.each(seeds(3, 9))(
   'what anybody hides on a picture of a set stays hidden wherever that shows again (seed %i)',
   { timeout: 60_000 },
   async (seed) => {
@@ -51,6 +51,9 @@ test.each(seeds(3))(
     /** It lacks the set. */
     const { cloudOnly } = await c.sync.status();
     await c.sync.download(cloudOnly.find(({ title }) => title === 'Guide')!.id);
+
+    /** A conflict of the set may leave a blur both as it was and as it is. */
+    let isSettled = false;
 
     /** As undo keeps them. */
     const removed = new Map<TestComputer, StepState[]>();
@@ -107,6 +110,27 @@ test.each(seeds(3))(
       if (pick([true, false])) shared.sync();
     }
 
+    /** Somebody moves a blur in the set, or makes it smaller. Answers whether a step still has it as it was. */
+    function change({ steps, shared }: TestComputer, count: number): (step: Step) => boolean {
+      const { id, annotations, imagePath } = pick(steps.list(set)) ?? {};
+      const blur = pick(annotations?.filter(isBlur) ?? []);
+      if (!blur) return () => false;
+      const source = sources.get(imagePath!)!;
+      const changed = pick([
+        { ...blur, x: 400 + 10 * count },
+        { ...blur, width: blur.width - 1 },
+      ]);
+      log.push(`changes ${blur.x} to ${changed.x}, ${changed.width} wide`);
+      const marks = annotations!.map((mark) => (mark === blur ? changed : mark));
+      steps.setImageEdits(id!, { crop: null, annotations: marks });
+      hidden.get(source)!.delete(blur.x);
+      hidden.get(source)!.add(changed.x);
+      shared.sync();
+      return (step) =>
+        sources.get(step.imagePath ?? '') === source &&
+        step.annotations.some((mark) => isBlur(mark) && mark.x === blur.x && mark.width === blur.width);
+    }
+
     async function rest(): Promise<void> {
       for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
         expect(rounds, `seed ${seed}: ${log.join(' | ')}`).toBeLessThan(9);
@@ -117,6 +141,7 @@ test.each(seeds(3))(
             if (state === 'conflict') {
               const choice = pick(['mine', 'cloud', 'both'] as const);
               log.push(`${'abc'[computers.indexOf(computer)]} settles ${choice}`);
+              isSettled ||= guideId === set;
               await computer.sync.resolve(guideId, choice);
             }
           if (computer.follow() + pushed + pulled + conflicts > 0) isQuiet = false;
@@ -125,24 +150,18 @@ test.each(seeds(3))(
       log.push('rest');
     }
 
-    function check(): void {
-      const bare = computers.flatMap(({ guides, steps }, index) =>
-        guides
-          .list()
-          .filter(({ id }) => [set, guide, local].includes(id))
-          .flatMap((guide) =>
-            steps
-              .list(guide.id)
-              .flatMap(({ title, imagePath, annotations }) =>
-                [...(hidden.get(sources.get(imagePath ?? '') ?? '') ?? [])].flatMap((x) =>
-                  annotations.some((mark) => isBlur(mark) && mark.x === x)
-                    ? []
-                    : `${x} in ${title} of ${guide.title} on ${'abc'[index]}`,
-                ),
-              ),
-          ),
+    function check(isLeft: (step: Step) => boolean = () => false): void {
+      const wrong = computers.flatMap(({ guides, steps }, index) =>
+        guides.list({ ids: [set, guide, local] }).flatMap(({ id, title }) =>
+          steps.list(id).flatMap((step) => {
+            const places = [...(hidden.get(sources.get(step.imagePath ?? '') ?? '') ?? [])];
+            const isBare = (x: number) => !step.annotations.some((mark) => isBlur(mark) && mark.x === x);
+            const found = [...places.filter(isBare), ...(isLeft(step) ? ['a blur as it was'] : [])];
+            return found.map((what) => `${what} in ${step.title} of ${title} on ${'abc'[index]}`);
+          }),
+        ),
       );
-      expect(bare, `seed ${seed}: ${log.join(' | ')}`).toEqual([]);
+      expect(wrong, `seed ${seed}: ${log.join(' | ')}`).toEqual([]);
     }
 
     for (let count = 1; count <= 36; count++) {
@@ -155,6 +174,12 @@ test.each(seeds(3))(
       if (count % 12 > 0) continue;
       await rest();
       check();
+      const isLeft = change(pick([a, b]), count);
+      await rest();
+      // The others may tell of steps that are gone only with their next edit.
+      pick(computers).rename(guide, 'Edited');
+      await rest();
+      check((step) => !isSettled && isLeft(step));
     }
   },
 );
