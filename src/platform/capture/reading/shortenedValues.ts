@@ -3,8 +3,8 @@
 import type { RecognizedLine } from '../types';
 import { lineOf, type Phrase } from './phrases';
 
-/** What is cut off earlier gives nothing away. After the at sign, a number alone is the version of a package. */
-const ADDRESS = /(?=\S{12})[\wÀ-ɏ.%+-]+@(?!\d+\b(?!\.[a-z]))[\w.-]*$/;
+/** What is cut off earlier gives nothing away. After the at sign, two numbers are the version of a package. */
+const ADDRESS = /(?=\S{12})[\wÀ-ɏ.%+-]+@(?!\d+\.\d)[\w.-]*$/;
 /** After other words, only blanks in their places tell it from any number. */
 const CARD_NUMBER = /(?<=^|\D (?=\d+ ))(?:2[2-7]|[3-6]\d)\d\d ?\d{4} ?\d\d ?\d\d ?\d{0,3}$/;
 
