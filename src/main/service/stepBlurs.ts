@@ -96,17 +96,24 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     return step?.imagePath === picture && step.deletedAt === null;
   }
 
+  /** One that cannot be read keeps no other from being searched. It is a failure only where people see it. */
+  async function inEach(ids: readonly string[], search: (on: HiddenOn) => Promise<void>): Promise<void> {
+    const failures: unknown[] = [];
+    for (const on of searched(ids)) await search(on).catch((error) => isSeen(on) && failures.push(error));
+    if (failures.length > 0) throw failures[0];
+  }
+
   return {
     async scan(ids, everyKind) {
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
       const answer = { scanned: 0, blurred: 0 };
-      for (const on of searched(ids)) {
+      await inEach(ids, async (on) => {
         const blurred = await scan.scan(on.stepId, true, kinds, on.picture);
         hideInOriginals(on);
-        if (!isSeen(on)) continue;
+        if (!isSeen(on)) return;
         answer.blurred += blurred;
         answer.scanned++;
-      }
+      });
       return answer;
     },
 
@@ -138,22 +145,22 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
-        for (const place of searched(ids)) {
-          if (place.stepId === open && isSeen(place)) continue;
+        await inEach(ids, async (place) => {
+          if (place.stepId === open && isSeen(place)) return;
           const areas = await scan.areasOf(place, (lines) => findTextAreas(lines, query, options));
           // Read after the wait, so that marks made meanwhile stay.
           const on = hiddenOn(steps.db, place.stepId, place.picture);
           const blurs = missingBlurs(areas.map(manualBlur), on?.blurs ?? []);
-          if (!on || blurs.length === 0) continue;
+          if (!on || blurs.length === 0) return;
           transaction(steps.db, () => {
             scan.hideOn(on, blurs);
             hideInOriginals(on);
           });
           changed = true;
-          if (!isSeen(on)) continue;
+          if (!isSeen(on)) return;
           answer.steps++;
           answer.blurred += blurs.length;
-        }
+        });
       } finally {
         if (changed) notify(answer);
       }

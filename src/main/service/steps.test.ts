@@ -264,6 +264,18 @@ test.each([
   expect((await api.steps.restoreOriginalImage(original!.id)).annotations).toHaveLength(1);
 });
 
+test('a picture that cannot be read keeps no text in others in sight', async () => {
+  const { api, screen } = service;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const ids = steps.map(({ id }) => id);
+  Object.assign(screen, { text: 'Falcon', damaged: steps[0]!.imagePath });
+  await expect(api.steps.redactText(ids, 'falcon', {})).rejects.toThrow();
+  const [, second] = await api.steps.list(guideId);
+  expect(second!.annotations).toHaveLength(1);
+  await api.steps.replaceImage(ids[0]!, picture(3));
+  expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 1, blurred: 1 });
+});
+
 test('a text is also hidden in copies that are made while it is looked for, before they can be exported or the application quits', async () => {
   const { api, scan, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2), picture(3)], null);

@@ -42,8 +42,8 @@ export interface TestService {
   scan: ScanService;
   /** What the person's dialogs, clipboard and screen give. */
   given: { picked: Uint8Array[]; clipboard: Uint8Array | null; screenshot: Uint8Array | null };
-  /** The text that recognition finds in every picture, a line below the other, and how many turns it takes. */
-  screen: { text: string; turns?: number };
+  /** The text that recognition finds in every picture but a damaged one, a line below the other, and how many turns it takes. */
+  screen: { text: string; turns?: number; damaged?: string | null };
   saved: string[];
   /** How often pages were told of a change since the last call. */
   changes(): number;
@@ -62,8 +62,9 @@ export function testService(cloud = createCloudApi({} as never), folder?: string
   let changes = 0;
 
   const scan = new ScanService({
-    async recognize() {
-      const { text, turns = 1 } = screen;
+    async recognize(path) {
+      const { text, turns = 1, damaged } = screen;
+      if (damaged && path.endsWith(damaged)) throw new Error('damaged');
       for (let turn = 0; turn < turns; turn++) await setImmediate();
       const lines = text.split('\n').map((row, place) => line(row, place * 100));
       return { lines, width: 2000, height: 1000 };

@@ -1,5 +1,6 @@
 import type { OcrLine } from '../capture';
 import type { ImageRect, Size } from '../geometry';
+import { unionRects } from '../rects';
 import { lineSpans, literal, spanBox } from '../sensitive/textAreas';
 
 /** Shorter ends and beginnings are found in many other texts. */
@@ -20,19 +21,25 @@ export function findParts(text: string, lines: readonly OcrLine[], picture: Size
   // Addresses write names too, but only as a part of their own text.
   const alone = (part: string) => new RegExp(`(?<![\\p{L}\\p{N}]\\S*)${part}(?!\\S*[\\p{L}\\p{N}])`, 'giu');
   const anyOf = (parts: string[]) => `(?:${parts.map(literal).join('|') || '(?!)'})`;
-  const words = text.split(' ').filter((word) => /[\p{L}\p{N}]/u.test(word));
+  const words = text.match(/[\p{L}\p{N}](?:\S*[\p{L}\p{N}])?/gu) ?? [];
   const patterns = words.map((word) => alone(literal(word)));
   // The longest come first. The letter at the cut is often misread.
   const cuts = Array.from(text, (_, at) => at).slice(1, 1 - FEWEST_LETTERS);
   const end = alone(`\\S?${anyOf(cuts.map((at) => text.slice(at)))}`);
   const beginning = alone(`${anyOf(cuts.map((at) => text.slice(0, -at)))}\\S?`);
 
-  return lines.flatMap((line) => {
+  return lines.flatMap((line): TextPart[] => {
     const { text: read, spans } = lineSpans(line);
     const all = patterns.map((word) =>
       Array.from(read.matchAll(word), ({ index, 0: found }) => spanBox(spans, index, index + found.length)!),
     );
-    if (all.every((places) => places.length > 0)) return all.flat().map((place) => ({ place, isSure: true }));
+    if (all.every((places) => places.length > 0)) {
+      const found = all.flat().toSorted((a, b) => a.x - b.x);
+      const isClose = (place: ImageRect, at: number) =>
+        at === 0 || place.x - found[at - 1]!.x - found[at - 1]!.width < place.height;
+      const whole = found.length === words.length && found.every(isClose) && unionRects(found);
+      return (whole ? [whole] : found).map((place) => ({ place, isSure: true }));
+    }
 
     const cutOff = (pattern: RegExp, missing: 'before' | 'after') =>
       Array.from(read.matchAll(pattern)).flatMap(({ index, 0: found }) => {

@@ -239,6 +239,13 @@ test.each([
   expect(readableIn(now, blurs)).toEqual(readable);
 });
 
+test('a name that gets another order is hidden, and not the texts beside it', () => {
+  const before = reading([100, 200, 'Malmo'], [250, 200, 'Lindqvist, Oskar'], [460, 200, 'Utrecht']);
+  const now = reading([100, 200, 'Malmo'], [250, 200, 'Oskar Lindqvist'], [460, 200, 'Utrecht']);
+  const { blurs } = refitBlurs([blur(245, 195, 180, 'name')], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(['Malmo', '•', 'Utrecht']);
+});
+
 test('blurs over names that were outside of the picture for a while cover nothing else', () => {
   const shifted = reading([0, 200, 'thorvald@post.test'], [290, 200, 'Heron'], [290, 300, 'Tern']);
   const away = refitBlurs(OVER_PEOPLE, { before: PEOPLE, now: shifted }, PICTURE, { x: 0, y: 0 });
