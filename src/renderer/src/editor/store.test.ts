@@ -150,6 +150,17 @@ test('blurs and steps that come while a change runs are no part of it', async ()
   expect(outline()).toContain('Captured');
 });
 
+test('undo takes back what a scan hid before it failed at another picture', async () => {
+  const [damaged, other] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  await editor().reload();
+  Object.assign(core.screen, { text: 'sam@example.com', damaged: damaged!.imagePath });
+  await editorActions.scan([damaged!.id, other!.id]);
+  const marks = () => stepById(other!.id)?.annotations;
+  expect(marks()).toHaveLength(1);
+  await editor().undo();
+  expect(marks()).toHaveLength(0);
+});
+
 test('a blur that is enlarged elsewhere while a change runs stays so when that is undone', async () => {
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);
   const blur = { kind: 'blur', id: 'b', x: 0, y: 0, width: 9, height: 9, reason: 'manual' } as const;
