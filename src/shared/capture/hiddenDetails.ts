@@ -7,7 +7,7 @@ import type { CaptureDetails, OcrLine } from '.';
 
 /** Pages have the text of a step's picture without the places of its words. */
 type Recognised = Pick<Step, 'annotations' | 'crop' | 'ocrText'> & { ocrWords?: OcrLine[] | null };
-type CapturedStep = Recognised &
+export type CapturedStep = Recognised &
   Pick<Step, 'title' | 'description' | 'imagePath' | 'originalImagePath' | 'click' | 'capture'>;
 
 /** A blur reaches this far over the text that it hides, and so onto the next control. */
@@ -39,7 +39,7 @@ const showsCapture = ({ imagePath, originalImagePath }: CapturedStep) =>
   imagePath !== null && (originalImagePath === null || originalImagePath === imagePath);
 
 /** Whether the picture hides the control, or at least a part that may hold its text. */
-function isControlHidden(step: CapturedStep): boolean {
+export function isControlHidden(step: CapturedStep): boolean {
   if (!showsCapture(step)) return true;
   const hidden = hiddenAreas(step);
   const { click, capture } = step;

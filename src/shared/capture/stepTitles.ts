@@ -1,7 +1,7 @@
 import type { TitleTemplates } from './preferences';
 
 const MAX_NAME = 120;
-const MAX_TYPED = 80;
+export const MAX_TYPED = 80;
 
 /** One line without surplus blanks, cut to `max` characters. */
 export function clean(text: string | null | undefined, max = MAX_NAME): string {

@@ -5,10 +5,12 @@ import {
   type SummaryInput,
   summaryPrompt,
 } from '@shared/ai/prompts';
+import { HiddenNames } from '@shared/capture/hiddenNames';
 import { htmlToText, sanitizeStored } from '@shared/export/richtext';
 import { cutText } from '@shared/json';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders, readersNumbers } from '@shared/stepLinks';
+import { waitForScans } from '@/export/waitForScans';
 import { useSettings } from '@/stores/settings';
 import { ask } from './requests';
 
@@ -32,19 +34,24 @@ export async function writeIntroduction(
   signal: AbortSignal,
   written?: ReadonlyMap<string, Pick<StepText, 'title' | 'description'>>,
 ): Promise<SummaryAnswer> {
+  await waitForScans(guide.id, { signal });
   // The introduction may name steps, so it goes by what readers will see.
   const whole = await api.steps.list(guide.id);
   const numbers = readersNumbers(whole);
   const numbered = numberedForReaders(whole);
+  const names = new HiddenNames(whole);
   const steps = all.flatMap(({ id, title, description }): StepText[] => {
     const number = numbers.get(id);
     if (number === undefined) return [];
-    const texts = written?.get(id) ?? { title, description: htmlToText(numbered(description)) };
+    const texts = names.hideIn(written?.get(id) ?? { title, description: htmlToText(numbered(description)) });
     return [{ number, title: texts.title, description: cutText(texts.description, DESCRIPTION_CHARACTERS) }];
   });
-  const prompt = summaryPrompt({ title: guide.title, steps }, useSettings.getState().settings.ai);
+  const prompt = summaryPrompt({ title: names.hide(guide.title), steps }, useSettings.getState().settings.ai);
   const answer = parseSummaryAnswer(await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal));
-  return { title: answer.title || guide.title, intro: answer.intro || introOf(guide, whole) };
+  return {
+    title: names.restore(answer.title, guide.title) || guide.title,
+    intro: names.restore(answer.intro, '') || introOf(guide, whole),
+  };
 }
 
 export async function applyIntroduction(guide: Guide, { title, intro }: SummaryAnswer): Promise<Guide> {

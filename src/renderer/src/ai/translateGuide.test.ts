@@ -48,6 +48,20 @@ test.each([
   expect(await titles()).toEqual(['Sign in']);
 });
 
+test('a name that the picture hides is not sent, and stays in the translated title', async () => {
+  const bounds = { x: 0, y: 0, width: 90, height: 20 };
+  const blur = { kind: 'blur', id: 'a', reason: 'manual', ...bounds } as const;
+  const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds } };
+  const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [blur], capture };
+  await api.steps.create(guideId, click);
+  answer = (texts) => {
+    expect(texts).not.toContain('Keller');
+    return texts.replace('Click', 'Klicke auf');
+  };
+  const { copy } = await translate();
+  expect((await api.steps.list(copy.id)).at(-1)!.title).toBe('Klicke auf "Keller, Anna"');
+});
+
 test('a translation names linked steps by their present numbers', async () => {
   const [first, second] = await api.steps.list(guideId);
   const see = (number: number) => `<p>See <a href="step:${first!.id}">step ${number}</a></p>`;

@@ -4,10 +4,12 @@ import {
   type TranslationSegment,
   translatePrompt,
 } from '@shared/ai/prompts';
+import { HiddenNames } from '@shared/capture/hiddenNames';
 import { decodeEntities, richFromTyped, sanitizeStored } from '@shared/export/richtext';
 import type { CopyTexts } from '@shared/library';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders } from '@shared/stepLinks';
+import { waitForScans } from '@/export/waitForScans';
 import { ask } from './requests';
 
 interface Translating {
@@ -31,10 +33,12 @@ export async function translateGuide(
   target: string,
   { signal, onProgress }: Translating,
 ): Promise<Translation> {
+  await waitForScans(guideId, { signal });
   const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
   if (!guide) throw new Error('This guide is no longer available.');
   const segments = segmentsOf(guide, steps);
-  const batches = batchSegments(segments);
+  const names = new HiddenNames(steps);
+  const batches = batchSegments(segments.map(({ id, text }) => ({ id, text: names.hide(text) })));
   const translations = new Map<string, string>();
   onProgress(0, batches.length);
   for (const [index, batch] of batches.entries()) {
@@ -42,7 +46,7 @@ export async function translateGuide(
       { feature: 'ai.translate', ...translatePrompt(batch, target), maxTokens: 8000 },
       signal,
     );
-    for (const [id, text] of parseTranslateAnswer(answer, batch)) translations.set(id, text);
+    for (const [id, text] of parseTranslateAnswer(answer, batch)) translations.set(id, names.restore(text));
     onProgress(index + 1, batches.length);
   }
   if (segments.every(({ id, text }) => (translations.get(id) ?? text) === text))

@@ -1,4 +1,5 @@
 import { parseAltAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
+import { HiddenNames } from '@shared/capture/hiddenNames';
 import type { Step } from '@shared/records';
 import { useEditor } from '@/editor/store';
 import { waitForScans } from '@/export/waitForScans';
@@ -15,8 +16,10 @@ export async function writeAltText({ id, guideId }: Step, number: string): Promi
   const image = step && (await aiScreenshot(step));
   if (!image) throw new Error('This step has no screenshot');
   const hidesMore = await api.steps.isAnyHidden(guideId, id);
-  const guide = { title: useEditor.getState().guide?.title ?? '', steps, hidesMore };
+  const names = new HiddenNames(steps);
+  const guide = { title: useEditor.getState().guide?.title ?? '', steps, hidesMore, names };
   const context = stepContext(step, guide, number, null, null, true);
   const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });
-  return parseAltAnswer(await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 }));
+  const answer = await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 });
+  return names.restore(parseAltAnswer(answer), '');
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { HiddenNames } from '../../capture/hiddenNames';
 import type { Step } from '../../records';
 import { defaultSettings } from '../../settings';
 import {
@@ -41,10 +42,18 @@ test.each([
 test('a password never enters the prompt', () => {
   const capture = { element: { name: 'Password' }, typed: { text: 'hunter2', secret: true } };
   const step = { title: '', description: '<p>A &amp; B</p>', annotations: [], capture } as unknown as Step;
-  const context = stepContext(step, { title: '', steps: [] }, '2.1', null, null, false, {
-    narration: 'Say "hi"',
-    previousScreen: true,
-  });
+  const context = stepContext(
+    step,
+    { title: '', steps: [], names: new HiddenNames([]) },
+    '2.1',
+    null,
+    null,
+    false,
+    {
+      narration: 'Say "hi"',
+      previousScreen: true,
+    },
+  );
   const options = { tone: 'formal', language: '', titles: true, descriptions: false, alt: false } as const;
   expect(stepWriterPrompt(context, options).text.split('\n')).toEqual([
     'Guide: (untitled)',
@@ -81,7 +90,8 @@ test('a control that a blur hides is not named, nor is a page by its name', () =
   const steps = [step('Keller, Anna', [blur]), step('Print', []), step('Patient', [blur], 'Keller')];
   const told = (of: readonly Step[]) =>
     of.map((each) => {
-      const { element, url, typed } = stepContext(each, { title: '', steps: of }, '1', null, null, true);
+      const guide = { title: '', steps: of, names: new HiddenNames(of) };
+      const { element, url, typed } = stepContext(each, guide, '1', null, null, true);
       return [element, url, typed];
     });
   expect(told(steps)).toEqual([

@@ -1,5 +1,6 @@
 import type { CaptureDetails } from '../../capture';
 import { withoutHiddenDetails } from '../../capture/hiddenDetails';
+import type { HiddenNames } from '../../capture/hiddenNames';
 import { htmlToText } from '../../export/richtext';
 import type { Step } from '../../records';
 import { extractJson } from './extractJson';
@@ -43,33 +44,39 @@ function typedText(typed: CaptureDetails['typed']): string | null {
   return typed.text || '(text omitted for privacy; do not infer it)';
 }
 
-/**
- * What is hidden in one picture must not be told by another step: `steps` are all those of the guide, and `hidesMore` tells
- * of pictures that it no longer shows.
- */
+interface WholeGuide {
+  title: string;
+  steps: readonly Step[];
+  /** Tells of pictures that the guide no longer shows. */
+  hidesMore?: boolean;
+  names: HiddenNames;
+}
+
+/** What is hidden in one picture must not be told by another step. */
 export function stepContext(
   step: Step,
-  { title: guideTitle, steps, hidesMore }: { title: string; steps: readonly Step[]; hidesMore?: boolean },
+  { title: guideTitle, steps, hidesMore, names }: WholeGuide,
   number: string,
   before: Step | null,
   after: Step | null,
   hasScreenshot: boolean,
   extras: { narration?: string | null; previousScreen?: boolean } = {},
 ): StepContext {
-  const { element, app, url, typed } = withoutHiddenDetails(steps, hidesMore)(step) ?? {};
+  const [told, ...others] = [step, ...steps].map((each) => names.hideIn(each));
+  const { element, app, url, typed } = withoutHiddenDetails(others, hidesMore)(told!) ?? {};
   return {
-    guideTitle,
+    guideTitle: names.hide(guideTitle),
     number,
-    title: step.title,
-    description: htmlToText(step.description),
-    previous: before?.title || null,
-    next: after?.title || null,
+    title: told!.title,
+    description: htmlToText(told!.description),
+    previous: names.hide(before?.title ?? '') || null,
+    next: names.hide(after?.title ?? '') || null,
     element: element?.name ? `${element.controlType || 'control'} named "${element.name}"` : null,
     app: app || null,
     url: url || null,
     typed: typedText(typed),
     hasScreenshot,
-    narration: extras.narration?.trim() || null,
+    narration: names.hide(extras.narration?.trim() ?? '') || null,
     previousScreen: hasScreenshot && Boolean(extras.previousScreen),
   };
 }

@@ -67,6 +67,21 @@ test('an address that may tell what a reusable step hides is not sent', async ()
   expect(aboutSteps.map((request) => JSON.stringify(request).includes('Keller'))).toEqual([true, false]);
 });
 
+test('a name that the picture hides is not sent, and stays only in the title that has it', async () => {
+  complete.mockImplementation(async ({ text }) => {
+    const title = /^Current title: (.*)$|^1\. (.*)$/m.exec(text)!.slice(1).join('');
+    return JSON.stringify({ title, description: title, intro: title });
+  });
+  const bounds = { x: 0, y: 0, width: 90, height: 20 };
+  const blur = { kind: 'blur', id: 'a', reason: 'manual', ...bounds } as const;
+  const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds } };
+  const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [blur], capture };
+  const { rows, intro } = await improve(0, [click]);
+  expect(JSON.stringify(complete.mock.calls)).not.toContain('Keller');
+  expect(rows).toMatchObject([{ title: 'Click "Keller, Anna"', description: 'Click "…"' }]);
+  expect(intro).toMatchObject({ title: 'Orders' });
+});
+
 test('the run ends once the provider has refused two requests', async () => {
   const refusal = 'OpenAI is rate limiting requests. Wait a moment and try again.';
   complete.mockRejectedValue(new Error(refusal));

@@ -1,6 +1,7 @@
 import { parseStepAnswer, type SummaryAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
 import { isRefusal } from '@shared/ai/refusals';
 import type { AiPreferences } from '@shared/ai/types';
+import { HiddenNames } from '@shared/capture/hiddenNames';
 import type { Guide } from '@shared/records';
 import { runPool } from '@shared/runPool';
 import { readersNumbers } from '@shared/stepLinks';
@@ -69,23 +70,21 @@ export async function generate(run: Generation): Promise<void> {
   show({ ...noReview, rows });
   if (!rows.some(isWork)) return;
 
-  if (ai.sendScreenshots) {
-    const onProgress = () => show({ stage: 'Hiding sensitive information' });
-    show({ stage: 'Writing the steps' });
-    try {
-      await waitForScans(guide.id, { signal, onProgress });
-      if (options.hideSensitive) {
-        onProgress();
-        // Not only the chosen steps: the screen before one of them may go along.
-        await api.steps.scan(candidates.filter(({ step }) => step.imagePath).map(({ step }) => step.id));
-      }
-      candidates = candidatesOf(await api.steps.list(guide.id));
-      rows = plan();
-    } catch (failure) {
-      const error = `Nothing was sent. Dovra couldn’t check the screenshots for sensitive information first: ${errorMessage(failure)} Turn that option off to continue without it.`;
-      show({ ...noReview, error });
-      return;
+  const onProgress = () => show({ stage: 'Hiding sensitive information' });
+  show({ stage: 'Writing the steps' });
+  try {
+    await waitForScans(guide.id, { signal, onProgress });
+    if (ai.sendScreenshots && options.hideSensitive) {
+      onProgress();
+      // Not only the chosen steps: the screen before one of them may go along.
+      await api.steps.scan(candidates.filter(({ step }) => step.imagePath).map(({ step }) => step.id));
     }
+    candidates = candidatesOf(await api.steps.list(guide.id));
+    rows = plan();
+  } catch (failure) {
+    const error = `Nothing was sent. Dovra couldn’t check the screenshots for sensitive information first: ${errorMessage(failure)} Turn that option off to continue without it.`;
+    show({ ...noReview, error });
+    return;
   }
 
   show({ rows, stage: 'Writing the steps' });
@@ -146,7 +145,8 @@ async function writeStep(
     api.steps.list(guide.id),
     api.steps.isAnyHidden(guide.id, step.id),
   ]);
-  const whole = { title: guide.title, steps, hidesMore };
+  const names = new HiddenNames(steps);
+  const whole = { title: guide.title, steps, hidesMore, names };
   const readersNumber = readersNumbers(steps).get(step.id) ?? number;
   const context = stepContext(step, whole, readersNumber, before, after, image !== null, extras);
   const wanted = { titles: wantTitle, descriptions: wantDescription, alt: wantAlt && image !== null };
@@ -156,8 +156,8 @@ async function writeStep(
     await ask({ feature: 'ai.steps', ...prompt, images, maxTokens: 400 }, signal),
   );
   return {
-    title: wantTitle ? answer.title : row.title,
-    description: (wantDescription && answer.description) || row.description,
-    alt: (wanted.alt && answer.alt) || row.alt,
+    title: wantTitle ? names.restore(answer.title, step.title) : row.title,
+    description: (wantDescription && names.restore(answer.description, step.description)) || row.description,
+    alt: (wanted.alt && names.restore(answer.alt, row.alt)) || row.alt,
   };
 }

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import type { BlurReason } from '../annotations';
+import type { Step } from '../records';
+import type { CaptureDetails } from '.';
+import { HiddenNames } from './hiddenNames';
+
+const ROW = { x: 10, y: 10, width: 300, height: 30 };
+const NEXT_ROW = { ...ROW, y: 40 };
+const blur = (reason: BlurReason) =>
+  ({ kind: 'blur', id: 'b', reason, x: 90, y: 14, width: 90, height: 22 }) as const;
+const long = `${'Dear Marta, '.repeat(9)}yours`;
+
+function step(title: string, element: CaptureDetails['element'], fields: Partial<Step> = {}): Step {
+  return {
+    ...{
+      title,
+      description: '',
+      imagePath: 'a.png',
+      originalImagePath: null,
+      crop: null,
+      click: { x: 20, y: 25 },
+    },
+    ...{ annotations: [blur('manual')], ocrText: 'Customers Patient ••••••••• Save', capture: { element } },
+    ...fields,
+  } as Step;
+}
+
+const hidden = (clicked: Step) => {
+  const names = new HiddenNames([clicked]);
+  const told = names.hide(clicked.title);
+  expect(names.restore(told)).toBe(clicked.title);
+  return told.replace(/\[\[hidden-text-\d+\]\]/g, '…');
+};
+
+const lindqvist = { name: 'Lindqvist,  Marta', controlType: 'ListItem', bounds: ROW };
+
+test.each<[string, string, Step]>([
+  ['the name of a row', 'Click "…"', step('Click "Lindqvist, Marta"', lindqvist)],
+  ['a name without blanks around it', '…をクリック', step('Lindqvist, Martaをクリック', lindqvist)],
+  [
+    'long typed text, not the field',
+    'Type "…" in "Patient"',
+    step(`Type "${long.slice(0, 80)}" in "Patient"`, undefined, {
+      capture: { element: { name: 'Patient', bounds: ROW }, typed: { text: long, secret: false } },
+    }),
+  ],
+  [
+    'the name beside a box',
+    'Click "…"',
+    step('Click "Marta"', { name: 'Marta', controlType: 'CheckBox', bounds: { ...ROW, width: 16 } }),
+  ],
+  [
+    'the row that an icon is named after',
+    'Click "…"',
+    step('Click "Delete Marta"', { name: 'Delete Marta', bounds: { ...ROW, x: 400, width: 16 } }),
+  ],
+  ['a name of a control that was not kept', 'Open "…"', step('Open "Marta"', undefined, { capture: null })],
+  [
+    'a name on a picture that came later',
+    'Click "…"',
+    step('Click "Marta"', { name: 'Marta', bounds: NEXT_ROW }, { originalImagePath: 'b.png' }),
+  ],
+  [
+    'an address that was blurred later',
+    'Write to …',
+    step('Write to m@post.test', undefined, { annotations: [blur('email')] }),
+  ],
+])('the AI is not told %s', (_, told, clicked) => {
+  expect(hidden(clicked)).toBe(told);
+  expect(hidden({ ...clicked, annotations: [] })).toBe(clicked.title);
+});
+
+test.each<[string, Step]>([
+  ['in sight', step('Click "Save"', { name: 'Save', bounds: ROW })],
+  [
+    'misread in the row',
+    step('Click "Löschen"', { name: 'Löschen', bounds: ROW }, { ocrText: 'Customers L6schen' }),
+  ],
+  ['of another row', step('Click "Löschen"', { name: 'Löschen', controlType: 'Button', bounds: NEXT_ROW })],
+  [
+    'masked by the capture',
+    step('Click "Geprüft ••••"', { name: 'Geprüft ••••', bounds: ROW }, { annotations: [blur('email')] }),
+  ],
+])('the AI is told a name that is %s', (_, clicked) => {
+  expect(hidden(clicked)).toBe(clicked.title);
+});
+
+test('a hidden name is hidden in all texts', () => {
+  const clicked = step('Click "Marta"', { name: 'Marta', bounds: ROW });
+  const edit = step('Click "Edit Marta"', { name: 'Edit Marta', bounds: NEXT_ROW });
+  const names = new HiddenNames([clicked, edit]);
+  expect(names.hideIn({ ...edit, description: '<marta>Marta</marta>' })).toMatchObject({
+    title: `Click "Edit ${names.hide('Marta')}"`,
+    description: `<marta>${names.hide('Marta')}</marta>`,
+  });
+});
+
+test('an answer brings a name back only where it stood', () => {
+  const names = new HiddenNames([step('Click "Marta"', { name: 'Marta', bounds: ROW })]);
+  const answer = `Open ${names.hide('Marta')}`;
+  expect([names.restore(answer, 'Click "Marta"'), names.restore(answer, '')]).toEqual([
+    'Open Marta',
+    'Open …',
+  ]);
+});
