@@ -13,12 +13,7 @@ const LARGE_RATIO = 3;
 
 /** The colour for text on a filled area: white, unless the area is too light for it. */
 export function inkOn(background: string): string {
-  return standsOut(WHITE, background) ? WHITE : INK;
-}
-
-/** Whether a mark of this colour can be seen on the background. */
-export function standsOut(color: string, background: string): boolean {
-  return contrast(color, background) >= LARGE_RATIO;
+  return contrast(WHITE, background) >= LARGE_RATIO ? WHITE : INK;
 }
 
 /** The colour, moved towards black or white as far as text in it needs on this background. */
@@ -43,7 +38,7 @@ export function withOpacity(color: string, opacity: number): string {
   return `rgba(${channels(color).join(', ')}, ${opacity})`;
 }
 
-function contrast(a: string, b: string): number {
+export function contrast(a: string, b: string): number {
   const [dark, light] = [luminance(a), luminance(b)].toSorted((x, y) => x - y) as [number, number];
   return (light + 0.05) / (dark + 0.05);
 }

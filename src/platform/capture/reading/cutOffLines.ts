@@ -31,7 +31,8 @@ const ADDRESS = /(?:[^\s@]+ )?[^\s@]+ ?[@©®]+ ?[^\s@:~$#%>]+?[ .,][A-Za-z]{2,6
  * So may the ellipsis that a narrow cell ends one with. A short word and a blank before the at sign make a mention, a number
  * after it the version of a package.
  */
-const SHORTENED = /(?<=^|: )(?:[^\s@]+ )?[^\s@]+(?:(?<=\S{8}) )?[@©®]+(?!\d+\b)[^\s@:~$#%>]+(?: \w+)?$/;
+const SHORTENED =
+  /(?:^(?:[^\s@]+ )?[^\s@]+(?:(?<=\S{8}) )?|(?<=: )(?:[^\s@]+ )?[^\s@]+)[@©®]+(?!\d+\b)[^\s@:~$#%>]+(?: \w+)?$/;
 const ADDRESSES = new RegExp(`${ADDRESS.source}|${SHORTENED.source}`, 'g');
 
 type Picture = Pick<ReadablePicture, 'grey' | 'ink' | 'width' | 'height'>;

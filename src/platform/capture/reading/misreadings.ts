@@ -23,8 +23,8 @@ function addressOf(text: string): string | null {
   return address.replace(/\d|@(?=.*@)/g, 'x');
 }
 
-/** Of an address. For an "l" or "i" OCR sees a one, or both. Before other letters, that is part of a number or a version. */
-export const LAST_PART = '(?=[a-z]|1[ilot])[a-z01]{2,6}';
+/** Of an address. For an "l" or "i" OCR sees a one, or both. After a number, that may be part of an amount or a version. */
+export const LAST_PART = '(?=[a-z]|1[ilot]|(?<=[A-Za-z][\\w-]* ?[.,] ?)1[a-z])[a-z01]{2,6}';
 
 /**
  * Dots are read as commas, and with blanks around them. A comma before an address parts it from another value, unless all

@@ -1,15 +1,21 @@
-import { isBlur } from '@shared/annotations';
+import { type BlurMark, isBlur } from '@shared/annotations';
 import { useEditor } from './store';
 
+/** Blurs that people draw also have a mode. */
+const isOf = {
+  searched: ({ reason, mode }: BlurMark) => reason === 'manual' && mode === undefined,
+  automatic: ({ reason }: BlurMark) => reason !== 'manual',
+};
+
 /**
- * Makes a change that only adds blurs, either drawn ones or automatic ones, to steps of the open guide. It may take
+ * Makes a change that only adds blurs, either searched ones or automatic ones, to steps of the open guide. It may take
  * minutes: other changes go on beside it, and undoing it removes these blurs alone.
  */
 export async function addBlurs<T>(
   label: string,
   guideId: string,
   ids: readonly string[],
-  kind: 'drawn' | 'automatic',
+  kind: keyof typeof isOf,
   add: () => Promise<T>,
 ): Promise<T> {
   const before = await api.steps.snapshot(guideId);
@@ -22,7 +28,7 @@ export async function addBlurs<T>(
       const known = new Set(state.annotations.map(({ id }) => id));
       const added = (ids.includes(state.id) ? (now.get(state.id)?.annotations ?? []) : [])
         .filter(isBlur)
-        .filter(({ id, reason }) => !known.has(id) && (reason === 'manual') === (kind === 'drawn'));
+        .filter((blur) => !known.has(blur.id) && isOf[kind](blur));
       return added.length > 0 ? { ...state, annotations: [...state.annotations, ...added] } : state;
     });
     const editor = useEditor.getState();

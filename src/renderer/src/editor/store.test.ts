@@ -1,4 +1,5 @@
 import type { Annotation } from '@shared/annotations';
+import { manualBlur } from '@shared/annotations/drawShape';
 import type { Step, StepState } from '@shared/records';
 import { outlineOf, treeOf } from '@shared/testTree';
 import { beforeEach, expect, test } from 'vitest';
@@ -10,6 +11,7 @@ import { picture, type TestService } from '../../../../src/main/service/testServ
 import { type LoadedPackage, packageFromDb } from '../../../../src/main/transfer/guidePackage';
 import { Importer } from '../../../../src/main/transfer/importer';
 import { realCore } from '../../../../test/support/realCore';
+import { addBlurs } from './addBlurs';
 import { editorActions } from './commands';
 import { stepById, useEditor } from './store';
 
@@ -148,6 +150,22 @@ test('blurs and steps that come while a change runs are no part of it', async ()
   await editor().undo();
   expect(blurs()).toEqual([1, 0, 1]);
   expect(outline()).toContain('Captured');
+});
+
+test('a blur that is drawn while a search runs stays when that is undone', async () => {
+  core.screen.text = 'Sam Smith';
+  const [first, second] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const drawn = manualBlur({ x: 0, y: 0, width: 9, height: 9 }, 'blur');
+  const search = async () => {
+    await api.steps.setImageEdits(second!.id, { annotations: [drawn], crop: null });
+    return api.steps.redactText([first!.id, second!.id], 'Smith', {});
+  };
+  await addBlurs('Hide text', guideId, [first!.id, second!.id], 'searched', search);
+  await editor().reload();
+  const blurs = () => [first, second].map((step) => stepById(step!.id)?.annotations.length);
+  expect(blurs()).toEqual([1, 2]);
+  await editor().undo();
+  expect(blurs()).toEqual([0, 1]);
 });
 
 test('undo takes back what a scan hid before it failed at another picture', async () => {

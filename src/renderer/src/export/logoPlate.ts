@@ -1,4 +1,4 @@
-import { hexColor, safeAccent, standsOut, WHITE } from '@shared/colors';
+import { contrast, hexColor, safeAccent, WHITE } from '@shared/colors';
 import type { ExportOptions } from '@shared/export/options';
 import { drawArea } from '@/annotate/pixelate';
 import { loadImage } from './images';
@@ -33,7 +33,7 @@ function connectedAreas({ data }: ImageData): string[][] {
   return areas;
 }
 
-/** Whether a logo cannot be read on its ground, but on a white plate. */
+/** Whether a logo cannot be read on its ground, while a white plate hides nothing of it. */
 export async function needsPlate(logo: string, ground: string): Promise<boolean> {
   if (!logo || ground === WHITE) return false;
   const image = await loadImage(logo).catch(() => null);
@@ -41,12 +41,12 @@ export async function needsPlate(logo: string, ground: string): Promise<boolean>
   const size = { width: SAMPLE, height: SAMPLE };
   const context = drawArea(image, { x: 0, y: 0, width: image.width, height: image.height }, size);
   const areas = connectedAreas(context.getImageData(0, 0, SAMPLE, SAMPLE));
-  const isOn = (area: string[], back: string) => area.some((color) => standsOut(color, back));
-  const shownOnlyOn = (back: string, other: string) =>
-    areas.filter((area) => isOn(area, back) && !isOn(area, other)).length;
-  // A name can still be read where only a sign beside it disappears.
-  const sign = areas.length / 6;
-  return shownOnlyOn(WHITE, ground) > sign && shownOnlyOn(ground, WHITE) <= sign;
+  const contrasts = (back: string) =>
+    areas.map((area) => Math.max(...area.map((color) => contrast(color, back))));
+  const [onGround, onPlate] = [contrasts(ground), contrasts(WHITE)];
+  const gained = onGround.filter((ratio, at) => ratio < 2 && onPlate[at]! > 2 * ratio);
+  // A name can still be read where only the sign beside it disappears.
+  return gained.length > areas.length / 6 && Math.min(...onPlate) > 1.4;
 }
 
 /** The logo as it is, or on a white plate if it needs one. */

@@ -27,7 +27,7 @@ export async function hideText(
     const hide = () => api.steps.redactText(ids, query, { ...options, open });
     const others = ids.filter((id) => id !== open);
     if (ids.length === 0) return { steps: 0, blurred: 0 };
-    return attempt(() => addBlurs('Hide text in other steps', step.guideId, others, 'drawn', hide));
+    return attempt(() => addBlurs('Hide text in other steps', step.guideId, others, 'searched', hide));
   };
   const { steps: live, trash } = useEditor.getState();
   // A deleted step may come back. They begin at once, so that an export waits for them.
