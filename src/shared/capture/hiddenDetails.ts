@@ -7,7 +7,7 @@ import type { CaptureDetails, OcrLine } from '.';
 
 /** Pages have the text of a step's picture without the places of its words. */
 type Recognised = Pick<Step, 'annotations' | 'crop' | 'ocrText'> & { ocrWords?: OcrLine[] | null };
-export type CapturedStep = Recognised &
+type CapturedStep = Recognised &
   Pick<Step, 'title' | 'description' | 'imagePath' | 'originalImagePath' | 'click' | 'capture'>;
 
 /** A blur reaches this far over the text that it hides, and so onto the next control. */
@@ -35,7 +35,7 @@ const saidBy = ({ title, description }: CapturedStep) => `${title} ${htmlToText(
 const phrase = (text: string) => ` ${wordsOf(text).join(' ')} `;
 
 /** Whether the step still shows the picture that it was captured with. */
-const showsCapture = ({ imagePath, originalImagePath }: CapturedStep) =>
+export const showsCapture = ({ imagePath, originalImagePath }: CapturedStep) =>
   imagePath !== null && (originalImagePath === null || originalImagePath === imagePath);
 
 /** Whether the picture hides the control, or at least a part that may hold its text. */

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { picker, seeds } from '../../../test/support/cloudService/unsteady';
 import type { BlurReason } from '../annotations';
+import { escapeHtml } from '../export/richtext';
 import type { Step } from '../records';
 import type { CaptureDetails } from '.';
 import { HiddenNames } from './hiddenNames';
+import { clean } from './stepTitles';
 
 const ROW = { x: 10, y: 10, width: 300, height: 30 };
 const NEXT_ROW = { ...ROW, y: 40 };
@@ -27,9 +30,9 @@ function step(title: string, element: CaptureDetails['element'], fields: Partial
 
 const hidden = (clicked: Step) => {
   const names = new HiddenNames([clicked]);
-  const told = names.hide(clicked.title);
+  const told = names.hideIn(clicked).title;
   expect(names.restore(told)).toBe(clicked.title);
-  return told.replace(/\[\[hidden-text-\d+\]\]/g, '…');
+  return told.replace(/\[\[hidden-\d+\]\]/g, '…');
 };
 
 const lindqvist = { name: 'Lindqvist,  Marta', controlType: 'ListItem', bounds: ROW };
@@ -54,7 +57,12 @@ test.each<[string, string, Step]>([
     'Click "…"',
     step('Click "Delete Marta"', { name: 'Delete Marta', bounds: { ...ROW, x: 400, width: 16 } }),
   ],
-  ['a name of a control that was not kept', 'Open "…"', step('Open "Marta"', undefined, { capture: null })],
+  [
+    'a number like one in sight',
+    'Click "…"',
+    step('Click "Order 10234"', { name: 'Order 10234', bounds: ROW }, { ocrText: 'Order 10235' }),
+  ],
+  ['a name of a control that was not kept', 'Open „…“', step('Open „Marta“', undefined, { capture: null })],
   [
     'a name on a picture that came later',
     'Click "…"',
@@ -75,6 +83,14 @@ test.each<[string, Step]>([
   [
     'misread in the row',
     step('Click "Löschen"', { name: 'Löschen', bounds: ROW }, { ocrText: 'Customers L6schen' }),
+  ],
+  [
+    'what an icon does',
+    step('Click "Settings"', { name: 'Settings', controlType: 'Button', bounds: { ...ROW, x: 400 } }),
+  ],
+  [
+    'next to a hidden number',
+    step('Click "Order 7"', { name: 'Order 7', bounds: ROW }, { ocrText: 'Order 7' }),
   ],
   ['of another row', step('Click "Löschen"', { name: 'Löschen', controlType: 'Button', bounds: NEXT_ROW })],
   [
@@ -102,4 +118,25 @@ test('an answer brings a name back only where it stood', () => {
     'Open Marta',
     'Open …',
   ]);
+});
+
+const PARTS = ['1', 'hidden', '[', ']', '$&', '\\', '"', '<b>', '&amp;', '&', 'Marta', 'Li', '😀', ' '];
+
+test.each(seeds(20))('no hidden name is told, and titles come back as they were (seed %i)', (seed) => {
+  const pick = picker(seed);
+  const nameOf = () => Array.from({ length: 3 }, () => pick(PARTS)).join('');
+  const steps = Array.from({ length: 6 }, (_, at) => {
+    const name = `${nameOf()} Kvist${at}`;
+    return {
+      ...step(`Click "${clean(name)}"`, { name, bounds: ROW }),
+      id: `${at}`,
+      description: escapeHtml(name),
+    };
+  });
+  const names = new HiddenNames(steps);
+  for (const each of steps) {
+    const told = names.hideIn(each);
+    expect(`${told.title} ${told.description}`).not.toContain('Kvist');
+    expect(names.restore(told.title, each.title)).toBe(each.title);
+  }
 });

@@ -1,109 +1,145 @@
 import { isAnnotation, isBlur } from '../annotations';
 import { escapeRegExp } from '../escapeRegExp';
+import { escapeHtml } from '../export/richtext';
 import type { Step } from '../records';
 import { detectSensitive } from '../sensitive';
 import { HIDDEN } from '../sensitive/readableText';
-import { type CapturedStep, isControlHidden, shownText } from './hiddenDetails';
+import { isControlHidden, shownText, showsCapture } from './hiddenDetails';
 import { clean, MAX_TYPED } from './stepTitles';
 
 /** Letters and digits of scripts that put blanks between words. */
 const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{N}]';
 
+/** Models leave placeholders as they are. */
+const PLACEHOLDER = /\[\[hidden-(\d+)\]\]/g;
+/** Long answers are cut. */
+const CUT_PLACEHOLDER = /\[\[[a-z]*-?\d*\]?$/;
+
+/** Tags and placeholders may hold somebody's name, too. */
+const KEPT = `(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|${PLACEHOLDER.source})`;
+
+/** Automatic titles quote names, each language with its own signs. */
+const QUOTED = /["“”„«»「『]([^"“”„«»「」『』]+)["“”«»」』]/g;
+
+/** They are named after the words beside them. */
+const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
+
 /** Shorter words would be taken for others. */
 const SHORTEST_MISREAD = 5;
-
-/** Formatted texts may name theirs like a person. */
-const TAG = '(</?[a-z][^>]*>)';
-
-/** Models leave placeholders as they are. */
-const PLACEHOLDER = /\[\[hidden-text-(\d+)\]\]/g;
-
-type Texts = Pick<Step, 'title' | 'description'>;
 
 /** As recognition with English data reads them. */
 function wordsOf(text: string): string[] {
   const plain = text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase();
-  return (
-    plain
-      .replaceAll('ii', 'u')
-      .replaceAll('ß', 'ss')
-      .match(/[\p{L}\p{N}]+/gu) ?? []
-  );
+  const alike = plain.replaceAll('ii', 'u').replaceAll('ß', 'ss');
+  return alike.match(/[\p{L}\p{N}]+/gu) ?? [];
+}
+
+/** In a longer word, one letter may be misread, lost or added. */
+function isReadAs(word: string, read: string): boolean {
+  const [shorter, longer] = word.length < read.length ? [word, read] : [read, word];
+  const isSure = shorter.length < SHORTEST_MISREAD || longer.length > shorter.length + 1 || /\d/.test(word);
+  if (isSure) return word === read;
+  let start = 0;
+  while (start < shorter.length && word[start] === read[start]) start += 1;
+  let end = 0;
+  while (end < shorter.length - start && word.at(-1 - end) === read.at(-1 - end)) end += 1;
+  return start + end >= longer.length - 1;
 }
 
 const hasPhrase = (words: readonly string[], phrase: readonly string[]) =>
   phrase.length === 0 ||
   words.some((_, start) => phrase.every((word, place) => isReadAs(word, words[start + place] ?? '')));
 
-/** In a longer word, one letter may be misread, lost or added. */
-function isReadAs(word: string, read: string): boolean {
-  const [shorter, longer] = [word.length, read.length].sort((one, other) => one - other) as [number, number];
-  if (shorter < SHORTEST_MISREAD || longer - shorter > 1) return word === read;
-  let start = 0;
-  while (start < shorter && word[start] === read[start]) start += 1;
-  let end = 0;
-  while (end < shorter - start && word.at(-1 - end) === read.at(-1 - end)) end += 1;
-  return start + end >= longer - 1;
-}
-
-/**
- * The texts of a step's title that its picture hides: values of the kinds that were blurred there, and, where somebody has
- * blurred the clicked control or something in its row, its name and whatever else the title quotes.
- */
-function hiddenNamesOf(step: CapturedStep): string[] {
-  const { title, click, capture } = step;
+/** The parts of a step's title that its picture hides. */
+function hiddenNamesOf(step: Step): string[] {
   const blurs = step.imagePath === null ? [] : step.annotations.filter(isAnnotation).filter(isBlur);
+  if (blurs.length === 0) return [];
   const kinds = blurs.map(({ reason }) => reason);
-  const values = detectSensitive(title, kinds).map(({ text }) => text);
-  const annotations = blurs.filter(({ reason }) => reason === 'manual');
-  if (annotations.length === 0) return values;
-  const isHidden = isControlHidden({ ...step, annotations, crop: null });
-  const { y, height } = capture?.element?.bounds ?? { y: click?.y ?? 0, height: 1 };
-  // Buttons are named after their row, and boxes after the words beside them.
-  const isRowHidden = annotations.some((blur) => blur.y < y + height && blur.y + blur.height > y);
-  if (!isHidden && !isRowHidden) return values;
-
-  const quoted = Array.from(title.matchAll(/"([^"]+)"/g), (match) => match[1]!);
-  const names = [...quoted, clean(capture?.element?.name), clean(capture?.typed?.text, MAX_TYPED)];
+  const names = [...detectSensitive(step.title, kinds).map(({ text }) => text), ...namesHiddenByHand(step)];
   const shown = wordsOf(shownText(step).ocrText ?? '');
   // The capture has masked a part of some names itself.
-  const isShown = (name: string) => name.split(HIDDEN).every((part) => hasPhrase(shown, wordsOf(part)));
-  // Recognition reads no others.
-  const isReadable = (name: string) => /\p{Script=Latin}/u.test(name);
-  return [...values, ...names.filter((name) => !isShown(name) && (isHidden || isReadable(name)))];
+  return names.filter((name) => !name.split(HIDDEN).every((part) => hasPhrase(shown, wordsOf(part))));
+}
+
+/** What the title tells of the clicked control, if somebody has blurred that or something in its row. */
+function namesHiddenByHand(step: Step): string[] {
+  const { title, click, capture } = step;
+  const { element, typed } = capture ?? {};
+  const annotations = step.annotations
+    .filter(isAnnotation)
+    .filter(isBlur)
+    .filter(({ reason }) => reason === 'manual');
+  if (annotations.length === 0) return [];
+  const isBox = BOXES.includes(element?.controlType ?? '');
+  const quoted = Array.from(title.matchAll(QUOTED), (match) => match[1]!);
+  const named = clean(element?.name);
+  // Where something was typed, that is a caption.
+  const names = [...quoted, named, clean(typed?.text, MAX_TYPED)].filter(
+    (name) => isBox || !typed || name !== named,
+  );
+
+  const place = showsCapture(step) ? (element?.bounds ?? (click && { ...click, width: 1, height: 1 })) : null;
+  if (place && isControlHidden({ ...step, annotations, crop: null })) return names;
+  // Only recognised text tells what is in sight beside a blur.
+  if (shownText(step).ocrText === null) return [];
+  if (!place) return names;
+  const isInRow = annotations.some(({ y, height }) => y < place.y + place.height && y + height > place.y);
+  // Buttons are named after their row as well, but those with one word after what they do.
+  return names.filter(
+    (name) => isInRow && /\p{Script=Latin}/u.test(name) && (isBox || !element || /\s/.test(name)),
+  );
 }
 
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
 export class HiddenNames {
-  private readonly pattern: RegExp | null;
+  private readonly inTitles: Map<string, string[]>;
+  private readonly everywhere: RegExp | null;
   private readonly found: string[] = [];
 
-  constructor(steps: readonly CapturedStep[]) {
-    const names = [...new Set(steps.flatMap(hiddenNamesOf))].sort((one, other) => other.length - one.length);
-    this.pattern =
-      names.length > 0
-        ? new RegExp(`${TAG}|(?<!${SPACED})(?:${names.map(escapeRegExp).join('|')})(?!${SPACED})`, 'giu')
-        : null;
+  constructor(steps: readonly Step[]) {
+    this.inTitles = new Map(steps.map((step) => [step.id, hiddenNamesOf(step)]));
+    const names = [...this.inTitles.values()].flat();
+    const shown = new Set(
+      names.length > 0 ? steps.flatMap((step) => wordsOf(shownText(step).ocrText ?? '')) : [],
+    );
+    // Other texts may mean what another picture shows.
+    this.everywhere = patternOf(names.filter((name) => !wordsOf(name).every((word) => shown.has(word))));
   }
 
   /** The text with a placeholder for each name. */
-  hide(text: string): string {
-    if (!this.pattern) return text;
-    return text.replace(this.pattern, (name, tag) => {
-      if (tag) return tag;
+  hide(text: string, pattern = this.everywhere): string {
+    if (!pattern) return text;
+    return text.replace(pattern, (name, kept) => {
+      if (kept) return kept;
       const known = this.found.indexOf(name);
-      return `[[hidden-text-${known < 0 ? this.found.push(name) : known + 1}]]`;
+      return `[[hidden-${known < 0 ? this.found.push(name) : known + 1}]]`;
     });
   }
 
-  hideIn<T extends Texts>(step: T): T {
-    return { ...step, title: this.hide(step.title), description: this.hide(step.description) };
+  hideIn<T extends Pick<Step, 'id' | 'title' | 'description'>>(step: T): T {
+    const title = this.hide(step.title, patternOf(this.inTitles.get(step.id) ?? []));
+    return { ...step, title: this.hide(title), description: this.hide(step.description) };
   }
 
   /** An answer's text. What takes the place of `original` gets only the names that stood there before. */
-  restore(text: string, original = text): string {
-    return text.replace(PLACEHOLDER, (placeholder, place) =>
-      this.hide(original).includes(placeholder) ? this.found[place - 1]! : '…',
-    );
+  restore(text: string, original?: string): string {
+    const isBack = (name: string | undefined) => name !== undefined && (original?.includes(name) ?? true);
+    return text
+      .replace(PLACEHOLDER, (_, place) => {
+        const name = this.found[place - 1];
+        return isBack(name) ? name! : '…';
+      })
+      .replace(CUT_PLACEHOLDER, '…');
   }
+}
+
+/** The longest first, to leave nothing of a name out. */
+function patternOf(names: readonly string[]): RegExp | null {
+  if (names.length === 0) return null;
+  const written = [...new Set(names.flatMap((name) => [name, escapeHtml(name)]))];
+  const any = written
+    .sort((one, other) => other.length - one.length)
+    .map((name) => escapeRegExp(name).replaceAll(' ', '\\s+'))
+    .join('|');
+  return new RegExp(`(?<!${SPACED})(?:${any})(?!${SPACED})|${KEPT}`, 'giu');
 }

@@ -43,7 +43,8 @@ export async function writeIntroduction(
   const steps = all.flatMap(({ id, title, description }): StepText[] => {
     const number = numbers.get(id);
     if (number === undefined) return [];
-    const texts = names.hideIn(written?.get(id) ?? { title, description: htmlToText(numbered(description)) });
+    const own = { title, description: htmlToText(numbered(description)) };
+    const texts = names.hideIn({ id, ...(written?.get(id) ?? own) });
     return [{ number, title: texts.title, description: cutText(texts.description, DESCRIPTION_CHARACTERS) }];
   });
   const prompt = summaryPrompt({ title: names.hide(guide.title), steps }, useSettings.getState().settings.ai);
