@@ -113,7 +113,8 @@ test('a hidden name is hidden in all texts', () => {
 
 test('an answer brings a name back only where it stood', () => {
   const names = new HiddenNames([step('Click "Marta"', { name: 'Marta', bounds: ROW })]);
-  const answer = `Open ${names.hide('Marta')}`;
+  names.hide('Marta');
+  const answer = 'Open [ Hidden-1 ]';
   expect([names.restore(answer, 'Click "Marta"'), names.restore(answer, '')]).toEqual([
     'Open Marta',
     'Open …',

@@ -10,19 +10,23 @@ import { clean, MAX_TYPED } from './stepTitles';
 /** Letters and digits of scripts that put blanks between words. */
 const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{N}]';
 
-/** Models leave placeholders as they are. */
-const PLACEHOLDER = /\[\[hidden-(\d+)\]\]/g;
-/** Long answers are cut. */
-const CUT_PLACEHOLDER = /\[\[[a-z]*-?\d*\]?$/;
-
 /** Tags and placeholders may hold somebody's name, too. */
-const KEPT = `(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|${PLACEHOLDER.source})`;
+const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
+
+/** Models change a placeholder now and then, and long answers are cut. */
+const RETURNED = /(?:\[+\s*)?hidden-(\d+)(?:\s*\]+)?|\[\[[a-z]*-?$/gi;
 
 /** Automatic titles quote names, each language with its own signs. */
 const QUOTED = /["“”„«»「『]([^"“”„«»「」『』]+)["“”«»」』]/g;
 
 /** They are named after the words beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
+
+/** A row of several lines reaches so far above and below what was clicked. */
+const ROW_MARGIN = 25;
+
+/** In pixels. A control that is narrower doesn't show its name, but an icon. */
+const NARROWEST_LETTER = 4;
 
 /** Shorter words would be taken for others. */
 const SHORTEST_MISREAD = 5;
@@ -83,11 +87,12 @@ function namesHiddenByHand(step: Step): string[] {
   // Only recognised text tells what is in sight beside a blur.
   if (shownText(step).ocrText === null) return [];
   if (!place) return names;
-  const isInRow = annotations.some(({ y, height }) => y < place.y + place.height && y + height > place.y);
-  // Buttons are named after their row as well, but those with one word after what they do.
-  return names.filter(
-    (name) => isInRow && /\p{Script=Latin}/u.test(name) && (isBox || !element || /\s/.test(name)),
+  const isInRow = annotations.some(
+    ({ y, height }) => y < place.y + place.height + ROW_MARGIN && y + height > place.y - ROW_MARGIN,
   );
+  // Icons are named after their row as well, but those with one word after what they do.
+  const isIcon = (name: string) => /\s/.test(name) && place.width < NARROWEST_LETTER * name.length;
+  return isInRow ? names.filter((name) => isBox || !element || isIcon(name)) : [];
 }
 
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
@@ -123,13 +128,11 @@ export class HiddenNames {
 
   /** An answer's text. What takes the place of `original` gets only the names that stood there before. */
   restore(text: string, original?: string): string {
-    const isBack = (name: string | undefined) => name !== undefined && (original?.includes(name) ?? true);
-    return text
-      .replace(PLACEHOLDER, (_, place) => {
-        const name = this.found[place - 1];
-        return isBack(name) ? name! : '…';
-      })
-      .replace(CUT_PLACEHOLDER, '…');
+    if (this.found.length === 0) return text;
+    return text.replace(RETURNED, (_, place) => {
+      const name = this.found[place - 1];
+      return name !== undefined && (original?.includes(name) ?? true) ? name : '…';
+    });
   }
 }
 
@@ -141,5 +144,5 @@ function patternOf(names: readonly string[]): RegExp | null {
     .sort((one, other) => other.length - one.length)
     .map((name) => escapeRegExp(name).replaceAll(' ', '\\s+'))
     .join('|');
-  return new RegExp(`(?<!${SPACED})(?:${any})(?!${SPACED})|${KEPT}`, 'giu');
+  return new RegExp(`(?<!${SPACED})(?:${any})(?!${SPACED})|${KEPT}`, 'gu');
 }
