@@ -104,6 +104,8 @@ export interface RedactOptions {
   wholeWord?: boolean;
   /** The step whose shown picture the caller searches itself. */
   open?: string;
+  /** The ids of its blurs begin with this. */
+  search?: string;
 }
 
 export interface ScanAnswer {

@@ -141,7 +141,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       }
     },
 
-    async redactText(ids, query, { open, ...options }) {
+    async redactText(ids, query, { open, search = '', ...options }) {
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
@@ -150,7 +150,10 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
           const areas = await scan.areasOf(place, (lines) => findTextAreas(lines, query, options));
           // Read after the wait, so that marks made meanwhile stay.
           const on = hiddenOn(steps.db, place.stepId, place.picture);
-          const blurs = missingBlurs(areas.map(manualBlur), on?.blurs ?? []);
+          const blurs = missingBlurs(
+            areas.map((area) => manualBlur(area, search)),
+            on?.blurs ?? [],
+          );
           if (!on || blurs.length === 0) return;
           transaction(steps.db, () => {
             scan.hideOn(on, blurs);
@@ -182,6 +185,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
   };
 }
 
-function manualBlur({ x, y, width, height }: Rect): BlurMark {
-  return { kind: 'blur', id: randomUUID(), x, y, width, height, reason: 'manual' };
+function manualBlur({ x, y, width, height }: Rect, search: string): BlurMark {
+  const id = search + randomUUID().slice(search.length);
+  return { kind: 'blur', id, x, y, width, height, reason: 'manual' };
 }

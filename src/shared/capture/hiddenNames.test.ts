@@ -30,7 +30,7 @@ function step(title: string, element: CaptureDetails['element'], fields: Partial
 
 const hidden = (clicked: Step) => {
   const names = new HiddenNames([clicked]);
-  const told = names.hideIn(clicked).title;
+  const told = names.hide(clicked.title, clicked.id);
   expect(names.restore(told)).toBe(clicked.title);
   return told.replace(/\[\[hidden-\d+\]\]/g, '…');
 };
@@ -105,10 +105,9 @@ test('a hidden name is hidden in all texts', () => {
   const clicked = step('Click "Marta"', { name: 'Marta', bounds: ROW });
   const edit = step('Click "Edit Marta"', { name: 'Edit Marta', bounds: NEXT_ROW });
   const names = new HiddenNames([clicked, edit]);
-  expect(names.hideIn({ ...edit, description: '<marta>Marta</marta>' })).toMatchObject({
-    title: `Click "Edit ${names.hide('Marta')}"`,
-    description: `<marta>${names.hide('Marta')}</marta>`,
-  });
+  expect(names.hide(`<marta>${edit.title}</marta>`, edit.id)).toBe(
+    `<marta>Click "Edit ${names.hide('Marta')}"</marta>`,
+  );
 });
 
 test('an answer brings a name back only where it stood', () => {
@@ -136,8 +135,8 @@ test.each(seeds(20))('no hidden name is told, and titles come back as they were 
   });
   const names = new HiddenNames(steps);
   for (const each of steps) {
-    const told = names.hideIn(each);
-    expect(`${told.title} ${told.description}`).not.toContain('Kvist');
-    expect(names.restore(told.title, each.title)).toBe(each.title);
+    const told = names.hide(each.title, each.id);
+    expect(told + names.hide(each.description)).not.toContain('Kvist');
+    expect(names.restore(told, each.title)).toBe(each.title);
   }
 });

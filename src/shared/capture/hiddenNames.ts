@@ -3,6 +3,7 @@ import { escapeRegExp } from '../escapeRegExp';
 import { escapeHtml } from '../export/richtext';
 import type { Step } from '../records';
 import { detectSensitive } from '../sensitive';
+import { inSight, recognisedWords } from '../sensitive/inSight';
 import { HIDDEN } from '../sensitive/readableText';
 import { isControlHidden, shownText, showsCapture } from './hiddenDetails';
 import { clean, MAX_TYPED } from './stepTitles';
@@ -13,8 +14,9 @@ const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{N}]';
 /** Tags and placeholders may hold somebody's name, too. */
 const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
 
-/** Models change a placeholder now and then, and long answers are cut. */
-const RETURNED = /(?:\[+\s*)?hidden-(\d+)(?:\s*\]+)?|\[\[[a-z]*-?$/gi;
+const PLACEHOLDER = /\[\[hidden-(\d+)\]\]/g;
+/** Models change one now and then. */
+const CHANGED_PLACEHOLDER = /(?:\[+\s*)?hidden-(\d+)(?:\s*\]+)?/gi;
 
 /** Automatic titles quote names, each language with its own signs. */
 const QUOTED = /["“”„«»「『]([^"“”„«»「」『』]+)["“”«»」』]/g;
@@ -28,41 +30,15 @@ const ROW_MARGIN = 25;
 /** In pixels. A control that is narrower doesn't show its name, but an icon. */
 const NARROWEST_LETTER = 4;
 
-/** Shorter words would be taken for others. */
-const SHORTEST_MISREAD = 5;
-
-/** As recognition with English data reads them. */
-function wordsOf(text: string): string[] {
-  const plain = text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase();
-  const alike = plain.replaceAll('ii', 'u').replaceAll('ß', 'ss');
-  return alike.match(/[\p{L}\p{N}]+/gu) ?? [];
-}
-
-/** In a longer word, one letter may be misread, lost or added. */
-function isReadAs(word: string, read: string): boolean {
-  const [shorter, longer] = word.length < read.length ? [word, read] : [read, word];
-  const isSure = shorter.length < SHORTEST_MISREAD || longer.length > shorter.length + 1 || /\d/.test(word);
-  if (isSure) return word === read;
-  let start = 0;
-  while (start < shorter.length && word[start] === read[start]) start += 1;
-  let end = 0;
-  while (end < shorter.length - start && word.at(-1 - end) === read.at(-1 - end)) end += 1;
-  return start + end >= longer.length - 1;
-}
-
-const hasPhrase = (words: readonly string[], phrase: readonly string[]) =>
-  phrase.length === 0 ||
-  words.some((_, start) => phrase.every((word, place) => isReadAs(word, words[start + place] ?? '')));
-
-/** The parts of a step's title that its picture hides. */
-function hiddenNamesOf(step: Step): string[] {
+/** The parts of a step's title that its picture hides. `words` are those that can be read there. */
+function hiddenNamesOf(step: Step, words: readonly string[]): string[] {
   const blurs = step.imagePath === null ? [] : step.annotations.filter(isAnnotation).filter(isBlur);
   if (blurs.length === 0) return [];
   const kinds = blurs.map(({ reason }) => reason);
   const names = [...detectSensitive(step.title, kinds).map(({ text }) => text), ...namesHiddenByHand(step)];
-  const shown = wordsOf(shownText(step).ocrText ?? '');
+  const isInSight = inSight(words);
   // The capture has masked a part of some names itself.
-  return names.filter((name) => !name.split(HIDDEN).every((part) => hasPhrase(shown, wordsOf(part))));
+  return names.filter((name) => !name.split(HIDDEN).every(isInSight));
 }
 
 /** What the title tells of the clicked control, if somebody has blurred that or something in its row. */
@@ -84,9 +60,8 @@ function namesHiddenByHand(step: Step): string[] {
 
   const place = showsCapture(step) ? (element?.bounds ?? (click && { ...click, width: 1, height: 1 })) : null;
   if (place && isControlHidden({ ...step, annotations, crop: null })) return names;
-  // Only recognised text tells what is in sight beside a blur.
-  if (shownText(step).ocrText === null) return [];
-  if (!place) return names;
+  // Only recognised text tells what is in sight somewhere else.
+  if (!place) return step.ocrText === null ? [] : names;
   const isInRow = annotations.some(
     ({ y, height }) => y < place.y + place.height + ROW_MARGIN && y + height > place.y - ROW_MARGIN,
   );
@@ -102,37 +77,38 @@ export class HiddenNames {
   private readonly found: string[] = [];
 
   constructor(steps: readonly Step[]) {
-    this.inTitles = new Map(steps.map((step) => [step.id, hiddenNamesOf(step)]));
-    const names = [...this.inTitles.values()].flat();
-    const shown = new Set(
-      names.length > 0 ? steps.flatMap((step) => wordsOf(shownText(step).ocrText ?? '')) : [],
+    const isBlurred = steps.some(({ annotations }) => annotations.filter(isAnnotation).some(isBlur));
+    const words = steps.map((step) => (isBlurred ? recognisedWords(shownText(step).ocrText ?? '') : []));
+    this.inTitles = new Map(steps.map((step, place) => [step.id, hiddenNamesOf(step, words[place]!)]));
+    const isInSight = inSight(words.flat());
+    // Other steps may mean what another picture shows.
+    this.everywhere = patternOf([...this.inTitles.values()].flat().filter((name) => !isInSight(name)));
+  }
+
+  /** A text of the guide, or of one of its steps, with a placeholder for each name. */
+  hide(text: string, stepId?: string): string {
+    const own = patternOf(this.inTitles.get(stepId ?? '') ?? []);
+    return [own, this.everywhere].reduce(
+      (told, pattern) =>
+        pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholderOf(name)) : told,
+      text,
     );
-    // Other texts may mean what another picture shows.
-    this.everywhere = patternOf(names.filter((name) => !wordsOf(name).every((word) => shown.has(word))));
-  }
-
-  /** The text with a placeholder for each name. */
-  hide(text: string, pattern = this.everywhere): string {
-    if (!pattern) return text;
-    return text.replace(pattern, (name, kept) => {
-      if (kept) return kept;
-      const known = this.found.indexOf(name);
-      return `[[hidden-${known < 0 ? this.found.push(name) : known + 1}]]`;
-    });
-  }
-
-  hideIn<T extends Pick<Step, 'id' | 'title' | 'description'>>(step: T): T {
-    const title = this.hide(step.title, patternOf(this.inTitles.get(step.id) ?? []));
-    return { ...step, title: this.hide(title), description: this.hide(step.description) };
   }
 
   /** An answer's text. What takes the place of `original` gets only the names that stood there before. */
   restore(text: string, original?: string): string {
+    if (original === undefined) return text.replace(PLACEHOLDER, (_, place) => this.found[place - 1] ?? '…');
     if (this.found.length === 0) return text;
-    return text.replace(RETURNED, (_, place) => {
+    return text.replace(CHANGED_PLACEHOLDER, (placeholder, place) => {
       const name = this.found[place - 1];
-      return name !== undefined && (original?.includes(name) ?? true) ? name : '…';
+      if (original.includes(placeholder)) return placeholder;
+      return name !== undefined && original.includes(name) ? name : '…';
     });
+  }
+
+  private placeholderOf(name: string): string {
+    const known = this.found.indexOf(name);
+    return `[[hidden-${known < 0 ? this.found.push(name) : known + 1}]]`;
   }
 }
 

@@ -60,7 +60,7 @@ test.each([
 test.each([
   ['pavel.engel@kanzlei-am-hafen...', 'pavel.engel@kanzlei-am-hafen', 'email'],
   ['to anna1977@gmx-mail.e… now', 'anna1977@gmx-mail.e', 'email'],
-  ['anna.keller@365...', 'anna.keller@365', 'email'],
+  ['anna.keller2@365...', 'anna.keller2@365', 'email'],
   ['5412 2654 1769 5...', '5412 2654 1769 5', 'card'],
   ['45391644 0128 4… Leipzig', '45391644 0128 4', 'card'],
   ['Paid 5412 2654 1769...', '5412 2654 1769', 'card'],

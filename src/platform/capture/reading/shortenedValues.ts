@@ -7,7 +7,8 @@ import { lineOf, type Phrase } from './phrases';
  * What is cut off earlier gives nothing away. After the at sign, a number is the version of a package, or else a size or a
  * year, unless a first and a last name stand before it.
  */
-const ADDRESS = /(?=\S{12})[\wÀ-ɏ.%+-]+@(?!\d+\.\d)(?:(?<=[^\s\d]\.[^\s\d]+@)|(?!\d+\b(?!\.[a-z])))[\w.-]*$/;
+const ADDRESS =
+  /(?=\S{12})[\wÀ-ɏ.%+-]+@(?!\d+\.\d)(?:(?<=[^\s\d]\.[^\s\d]\S*@)|(?!\d+\b(?!\.[a-z])))[\w.-]*$/;
 /** After other words, only blanks in their places tell it from any number. */
 const CARD_NUMBER = /(?<=^|\D (?=\d+ ))(?:2[2-7]|[3-6]\d)\d\d ?\d{4} ?\d\d ?\d\d ?\d{0,3}$/;
 

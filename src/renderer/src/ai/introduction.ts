@@ -43,9 +43,9 @@ export async function writeIntroduction(
   const steps = all.flatMap(({ id, title, description }): StepText[] => {
     const number = numbers.get(id);
     if (number === undefined) return [];
-    const own = { title, description: htmlToText(numbered(description)) };
-    const texts = names.hideIn({ id, ...(written?.get(id) ?? own) });
-    return [{ number, title: texts.title, description: cutText(texts.description, DESCRIPTION_CHARACTERS) }];
+    const texts = written?.get(id) ?? { title, description: htmlToText(numbered(description)) };
+    const short = cutText(names.hide(texts.description, id), DESCRIPTION_CHARACTERS);
+    return [{ number, title: names.hide(texts.title, id), description: short }];
   });
   const prompt = summaryPrompt({ title: names.hide(guide.title), steps }, useSettings.getState().settings.ai);
   const answer = parseSummaryAnswer(await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal));

@@ -38,11 +38,9 @@ export async function translateGuide(
   if (!guide) throw new Error('This guide is no longer available.');
   const segments = segmentsOf(guide, steps);
   const names = new HiddenNames(steps);
-  const told = segmentsOf(
-    guide,
-    steps.map((step) => names.hideIn(step)),
+  const batches = batchSegments(
+    segments.map(({ id, text }) => ({ id, text: names.hide(text, id.split(':')[0]) })),
   );
-  const batches = batchSegments(told.map(({ id, text }) => ({ id, text: names.hide(text) })));
   const translations = new Map<string, string>();
   onProgress(0, batches.length);
   for (const [index, batch] of batches.entries()) {

@@ -1,26 +1,25 @@
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { useEditor } from './store';
 
-/** Blurs that people draw also have a mode. */
-const isOf = {
-  searched: ({ reason, mode }: BlurMark) => reason === 'manual' && mode === undefined,
-  automatic: ({ reason }: BlurMark) => reason !== 'manual',
-};
+const SEARCH_LENGTH = 8;
 
 /**
- * Makes a change that only adds blurs, either searched ones or automatic ones, to steps of the open guide. It may take
- * minutes: other changes go on beside it, and undoing it removes these blurs alone.
+ * Makes a change that only adds blurs to steps of the open guide, either automatic ones or those of a search, whose ids begin
+ * with what `add` gets. It may take minutes: other changes go on beside it, and undoing it removes these blurs alone.
  */
 export async function addBlurs<T>(
   label: string,
   guideId: string,
   ids: readonly string[],
-  kind: keyof typeof isOf,
-  add: () => Promise<T>,
+  kind: 'searched' | 'automatic',
+  add: (search: string) => Promise<T>,
 ): Promise<T> {
+  const search = crypto.randomUUID().slice(0, SEARCH_LENGTH);
+  const isAdded = ({ id, reason }: BlurMark) =>
+    kind === 'searched' ? id.startsWith(search) : reason !== 'manual';
   const before = await api.steps.snapshot(guideId);
   try {
-    return await add();
+    return await add(search);
   } finally {
     // Some may have been added before a failure.
     const now = new Map((await api.steps.snapshot(guideId)).map((state) => [state.id, state]));
@@ -28,7 +27,7 @@ export async function addBlurs<T>(
       const known = new Set(state.annotations.map(({ id }) => id));
       const added = (ids.includes(state.id) ? (now.get(state.id)?.annotations ?? []) : [])
         .filter(isBlur)
-        .filter((blur) => !known.has(blur.id) && isOf[kind](blur));
+        .filter((blur) => !known.has(blur.id) && isAdded(blur));
       return added.length > 0 ? { ...state, annotations: [...state.annotations, ...added] } : state;
     });
     const editor = useEditor.getState();

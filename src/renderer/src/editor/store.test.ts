@@ -1,5 +1,4 @@
 import type { Annotation } from '@shared/annotations';
-import { manualBlur } from '@shared/annotations/drawShape';
 import type { Step, StepState } from '@shared/records';
 import { outlineOf, treeOf } from '@shared/testTree';
 import { beforeEach, expect, test } from 'vitest';
@@ -152,20 +151,22 @@ test('blurs and steps that come while a change runs are no part of it', async ()
   expect(outline()).toContain('Captured');
 });
 
-test('a blur that is drawn while a search runs stays when that is undone', async () => {
+test('what is hidden while a search runs stays when that is undone', async () => {
   core.screen.text = 'Sam Smith';
-  const [first, second] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
-  const drawn = manualBlur({ x: 0, y: 0, width: 9, height: 9 }, 'blur');
-  const search = async () => {
-    await api.steps.setImageEdits(second!.id, { annotations: [drawn], crop: null });
-    return api.steps.redactText([first!.id, second!.id], 'Smith', {});
-  };
-  await addBlurs('Hide text', guideId, [first!.id, second!.id], 'searched', search);
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const ids = steps.map((step) => step.id);
+  const hide = (text: string) => (search: string) => api.steps.redactText(ids, text, { search });
+  await addBlurs('Hide text', guideId, ids, 'searched', async (search) => {
+    await addBlurs('Hide text', guideId, ids, 'searched', hide('Sam'));
+    return hide('Smith')(search);
+  });
   await editor().reload();
-  const blurs = () => [first, second].map((step) => stepById(step!.id)?.annotations.length);
-  expect(blurs()).toEqual([1, 2]);
+  const blurs = () => ids.map((id) => stepById(id)?.annotations.length);
+  expect(blurs()).toEqual([2, 2]);
   await editor().undo();
-  expect(blurs()).toEqual([0, 1]);
+  expect(blurs()).toEqual([1, 1]);
+  await editor().undo();
+  expect(blurs()).toEqual([0, 0]);
 });
 
 test('undo takes back what a scan hid before it failed at another picture', async () => {

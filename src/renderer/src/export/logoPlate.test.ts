@@ -25,6 +25,7 @@ const logos = {
   'blue block': block(9, 90, '#1f66dd'),
   'blue sign with a white name': block(9, 25, '#0057b8') + letters('#ffffff'),
   'red sign with a black name': block(9, 25, '#c8102e') + letters('#101010'),
+  'yellow sign with a grey name': block(9, 25, '#ffd100') + letters('#555555'),
   'white name in a black block': block(9, 95, '#101010') + letters('#ffffff'),
 };
 
@@ -40,6 +41,7 @@ test.each([
   ['blue sign with a white name', { format: 'pptx', cover: cover('banner') }, false],
   ['red sign with a black name', { format: 'pptx', cover: cover('banner') }, false],
   ['red sign with a black name', { format: 'video' }, true],
+  ['yellow sign with a grey name', { format: 'video' }, true],
   ['white name in a black block', { format: 'video' }, false],
 ] as [keyof typeof logos, Partial<ExportOptions>, boolean][])(
   'a %s for %o gets a plate: %s',

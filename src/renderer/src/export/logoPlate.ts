@@ -33,7 +33,7 @@ function connectedAreas({ data }: ImageData): string[][] {
   return areas;
 }
 
-/** Whether a logo cannot be read on its ground, while a white plate hides nothing of it. */
+/** Whether a logo cannot be read on its ground, while a white plate hides no more than a sign. */
 export async function needsPlate(logo: string, ground: string): Promise<boolean> {
   if (!logo || ground === WHITE) return false;
   const image = await loadImage(logo).catch(() => null);
@@ -44,9 +44,11 @@ export async function needsPlate(logo: string, ground: string): Promise<boolean>
   const contrasts = (back: string) =>
     areas.map((area) => Math.max(...area.map((color) => contrast(color, back))));
   const [onGround, onPlate] = [contrasts(ground), contrasts(WHITE)];
-  const gained = onGround.filter((ratio, at) => ratio < 2 && onPlate[at]! > 2 * ratio);
-  // A name can still be read where only the sign beside it disappears.
-  return gained.length > areas.length / 6 && Math.min(...onPlate) > 1.4;
+  const gained = onGround.filter((ratio, at) => ratio < 3 && onPlate[at]! > 2 * ratio);
+  const lost = onPlate.filter((ratio) => ratio <= 1.4);
+  // A name can still be read where only a sign beside it disappears.
+  const sign = areas.length / 6;
+  return gained.length > sign && lost.length <= sign;
 }
 
 /** The logo as it is, or on a white plate if it needs one. */

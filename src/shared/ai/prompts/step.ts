@@ -2,6 +2,7 @@ import type { CaptureDetails } from '../../capture';
 import { withoutHiddenDetails } from '../../capture/hiddenDetails';
 import type { HiddenNames } from '../../capture/hiddenNames';
 import { htmlToText } from '../../export/richtext';
+import { textOr } from '../../json';
 import type { Step } from '../../records';
 import { extractJson } from './extractJson';
 import { type AiPrompt, lines, styleLine, type WritingStyle } from './prompt';
@@ -62,21 +63,26 @@ export function stepContext(
   hasScreenshot: boolean,
   extras: { narration?: string | null; previousScreen?: boolean } = {},
 ): StepContext {
-  const [told, ...others] = [step, ...steps].map((each) => names.hideIn(each));
-  const { element, app, url, typed } = withoutHiddenDetails(others, hidesMore)(told!) ?? {};
+  const tell = (each: Step) => ({
+    ...each,
+    title: names.hide(each.title, each.id),
+    description: names.hide(each.description, each.id),
+  });
+  const { element, app, url, typed } = withoutHiddenDetails(steps.map(tell), hidesMore)(tell(step)) ?? {};
+  const named = element?.name && names.hide(element.name, step.id);
   return {
     guideTitle: names.hide(guideTitle),
     number,
-    title: told!.title,
-    description: htmlToText(told!.description),
-    previous: (before && names.hideIn(before).title) || null,
-    next: (after && names.hideIn(after).title) || null,
-    element: element?.name ? `${element.controlType || 'control'} named "${element.name}"` : null,
+    title: names.hide(step.title, step.id),
+    description: names.hide(htmlToText(step.description), step.id),
+    previous: (before && names.hide(before.title, before.id)) || null,
+    next: (after && names.hide(after.title, after.id)) || null,
+    element: named ? `${element.controlType || 'control'} named "${named}"` : null,
     app: app || null,
     url: url || null,
     typed: typedText(typed),
     hasScreenshot,
-    narration: names.hide(extras.narration?.trim() ?? '') || null,
+    narration: names.hide(extras.narration?.trim() ?? '', step.id) || null,
     previousScreen: hasScreenshot && Boolean(extras.previousScreen),
   };
 }
@@ -124,11 +130,16 @@ export function stepWriterPrompt(ctx: StepContext, opts: StepWriterOptions): AiP
   };
 }
 
-export function parseStepAnswer(answer: string): StepAnswer {
+/** `complete` gets each text before that is cut. */
+export function parseStepAnswer(
+  answer: string,
+  complete = (text: string, _of: keyof StepAnswer) => text,
+): StepAnswer {
   const json = extractJson(answer);
-  const title = clean(json.title, 120).replace(/\.$/, '');
+  const textOf = (key: keyof StepAnswer) => complete(textOr(json[key], ''), key);
+  const title = clean(textOf('title'), 120).replace(/\.$/, '');
   if (!title) throw new Error('The AI answer had no title');
-  return { title, description: plain(json.description, 1200), alt: clean(json.alt, 300) };
+  return { title, description: plain(textOf('description'), 1200), alt: clean(textOf('alt'), 300) };
 }
 
 export function parseAltAnswer(answer: string): string {

@@ -154,10 +154,11 @@ async function writeStep(
   const images = [earlier, image].filter((each) => each !== null);
   const answer = parseStepAnswer(
     await ask({ feature: 'ai.steps', ...prompt, images, maxTokens: 400 }, signal),
+    (text, of) => names.restore(text, row[of]),
   );
   return {
-    title: wantTitle ? names.restore(answer.title, step.title) : row.title,
-    description: (wantDescription && names.restore(answer.description, step.description)) || row.description,
-    alt: (wanted.alt && names.restore(answer.alt, row.alt)) || row.alt,
+    title: wantTitle ? answer.title : row.title,
+    description: (wantDescription && answer.description) || row.description,
+    alt: (wanted.alt && answer.alt) || row.alt,
   };
 }

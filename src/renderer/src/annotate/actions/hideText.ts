@@ -24,7 +24,7 @@ export async function hideText(
   /** Not part of the open screenshot's edits: an undo entry of its own. */
   const hideIn = async (steps: Step[], open?: string) => {
     const ids = steps.map(({ id }) => id);
-    const hide = () => api.steps.redactText(ids, query, { ...options, open });
+    const hide = (search: string) => api.steps.redactText(ids, query, { ...options, open, search });
     const others = ids.filter((id) => id !== open);
     if (ids.length === 0) return { steps: 0, blurred: 0 };
     return attempt(() => addBlurs('Hide text in other steps', step.guideId, others, 'searched', hide));
