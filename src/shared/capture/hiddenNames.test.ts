@@ -55,13 +55,22 @@ test.each<[string, string, Step]>([
   [
     'the row that an icon is named after',
     'Click "…"',
-    step('Click "Delete Marta"', { name: 'Delete Marta', bounds: { ...ROW, x: 400, width: 16 } }),
+    step('Click "Delete Kvist, Marta"', {
+      name: 'Delete Kvist, Marta',
+      bounds: { ...ROW, x: 400, width: 16 },
+    }),
   ],
   [
     'a number like one in sight',
     'Click "…"',
     step('Click "Order 10234"', { name: 'Order 10234', bounds: ROW }, { ocrText: 'Order 10235' }),
   ],
+  [
+    'a name like one in sight',
+    'Click "…"',
+    step('Click "Müller, Eva"', { name: 'Müller, Eva', bounds: ROW }, { ocrText: 'Moller, Eva' }),
+  ],
+  ['a name with quotes', 'Click "…"', step('Click "Pub "Red Lion""', undefined, { capture: null })],
   ['a name of a control that was not kept', 'Open „…“', step('Open „Marta“', undefined, { capture: null })],
   [
     'a name on a picture that came later',
@@ -86,7 +95,11 @@ test.each<[string, Step]>([
   ],
   [
     'what an icon does',
-    step('Click "Settings"', { name: 'Settings', controlType: 'Button', bounds: { ...ROW, x: 400 } }),
+    step('Click "Open messages"', {
+      name: 'Open messages',
+      controlType: 'Button',
+      bounds: { ...ROW, x: 400 },
+    }),
   ],
   [
     'next to a hidden number',

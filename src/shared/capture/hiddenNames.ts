@@ -1,73 +1,94 @@
 import { isAnnotation, isBlur } from '../annotations';
 import { escapeRegExp } from '../escapeRegExp';
 import { escapeHtml } from '../export/richtext';
+import type { Rect } from '../geometry';
 import type { Step } from '../records';
 import { detectSensitive } from '../sensitive';
-import { inSight, recognisedWords } from '../sensitive/inSight';
 import { HIDDEN } from '../sensitive/readableText';
+import { usualReadings } from '../sensitive/usualReadings';
 import { isControlHidden, shownText, showsCapture } from './hiddenDetails';
 import { clean, MAX_TYPED } from './stepTitles';
 
 /** Letters and digits of scripts that put blanks between words. */
 const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{N}]';
+const WORD = '[\\p{L}\\p{N}]';
 
 /** Tags and placeholders may hold somebody's name, too. */
 const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
 
-const PLACEHOLDER = /\[\[hidden-(\d+)\]\]/g;
-/** Models change one now and then. */
-const CHANGED_PLACEHOLDER = /(?:\[+\s*)?hidden-(\d+)(?:\s*\]+)?/gi;
+/** Models change a placeholder now and then. */
+const CHANGED_PLACEHOLDER = /\[+\s*hidden[\s_‑-]*(\d+)\s*\]+|hidden-(\d+)/gi;
 
 /** Automatic titles quote names, each language with its own signs. */
 const QUOTED = /["“”„«»「『]([^"“”„«»「」『』]+)["“”«»」』]/g;
+const ALL_QUOTED = /["“„«「『](.+)["”“»」』]/g;
 
-/** They are named after the words beside them. */
+/** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
 
-/** A row of several lines reaches so far above and below what was clicked. */
-const ROW_MARGIN = 25;
-
-/** In pixels. A control that is narrower doesn't show its name, but an icon. */
+/** In pixels. A control that is narrower shows no name, but an icon. */
 const NARROWEST_LETTER = 4;
+/** Icons are named after what they do, and then often after a person in their row. */
+const PERSON = /^\S+ .*\p{Lu}\S* \p{Lu}/u;
 
-/** The parts of a step's title that its picture hides. `words` are those that can be read there. */
-function hiddenNamesOf(step: Step, words: readonly string[]): string[] {
-  const blurs = step.imagePath === null ? [] : step.annotations.filter(isAnnotation).filter(isBlur);
-  if (blurs.length === 0) return [];
-  const kinds = blurs.map(({ reason }) => reason);
-  const names = [...detectSensitive(step.title, kinds).map(({ text }) => text), ...namesHiddenByHand(step)];
-  const isInSight = inSight(words);
-  // The capture has masked a part of some names itself.
-  return names.filter((name) => !name.split(HIDDEN).every(isInSight));
+/** Pictures are narrower. */
+const ROW_WIDTH = 100_000;
+
+/** Of a control that nothing tells of but the click on it. */
+const UNKNOWN = { width: 200, height: 20 };
+
+/** Whether recognised text has the name. Marked letters may have been misread. */
+function isInSight(text: string, name: string): boolean {
+  const words = name.normalize('NFC').match(new RegExp(`${WORD}+`, 'gu')) ?? [];
+  const read = (letter: string) => {
+    const readings = usualReadings(letter);
+    return readings.length > 0 ? `(?:${[letter, ...readings].map(escapeRegExp).join('|')})` : letter;
+  };
+  const phrase = words.map((word) => Array.from(word, read).join('')).join('[^\\p{L}\\p{N}]+');
+  return new RegExp(`(?<!${WORD})${phrase}(?!${WORD})`, 'iu').test(text);
 }
 
-/** What the title tells of the clicked control, if somebody has blurred that or something in its row. */
-function namesHiddenByHand(step: Step): string[] {
-  const { title, click, capture } = step;
-  const { element, typed } = capture ?? {};
-  const annotations = step.annotations
-    .filter(isAnnotation)
-    .filter(isBlur)
-    .filter(({ reason }) => reason === 'manual');
-  if (annotations.length === 0) return [];
-  const isBox = BOXES.includes(element?.controlType ?? '');
-  const quoted = Array.from(title.matchAll(QUOTED), (match) => match[1]!);
-  const named = clean(element?.name);
-  // Where something was typed, that is a caption.
-  const names = [...quoted, named, clean(typed?.text, MAX_TYPED)].filter(
-    (name) => isBox || !typed || name !== named,
+/** The parts of a step's title that its picture hides. */
+function hiddenNamesOf(step: Step): string[] {
+  const blurs = step.imagePath === null ? [] : step.annotations.filter(isAnnotation).filter(isBlur);
+  const kinds = blurs.map(({ reason }) => reason);
+  const values = detectSensitive(step.title, kinds).map(({ text }) => text);
+  const names = [...new Set([...values, ...namesHiddenByHand(step)])];
+  const shown = shownText(step).ocrText ?? '';
+  // The capture has masked a part of some names itself.
+  return names.filter((name) =>
+    name.split(HIDDEN).some((part) => /[\p{L}\p{N}]/u.test(part) && !isInSight(shown, part)),
   );
+}
 
-  const place = showsCapture(step) ? (element?.bounds ?? (click && { ...click, width: 1, height: 1 })) : null;
-  if (place && isControlHidden({ ...step, annotations, crop: null })) return names;
-  // Only recognised text tells what is in sight somewhere else.
-  if (!place) return step.ocrText === null ? [] : names;
-  const isInRow = annotations.some(
-    ({ y, height }) => y < place.y + place.height + ROW_MARGIN && y + height > place.y - ROW_MARGIN,
+/** Where the name of the clicked control may stand: on it, or in its row. */
+function placeOfName({ click, capture }: Step): Rect | null {
+  const { name = '', controlType = '', bounds } = capture?.element ?? {};
+  if (!bounds) {
+    const { width, height } = UNKNOWN;
+    return click && { x: click.x - width / 2, y: click.y - height / 2, width, height };
+  }
+  const isOfRow =
+    BOXES.includes(controlType) || (PERSON.test(name) && bounds.width < NARROWEST_LETTER * name.length);
+  return isOfRow ? { ...bounds, x: 0, width: ROW_WIDTH } : bounds;
+}
+
+/** What the title tells of the clicked control, if somebody has blurred its name. */
+function namesHiddenByHand(step: Step): string[] {
+  const { title, capture } = step;
+  const { element, typed } = capture ?? {};
+  const annotations = step.annotations.filter(
+    (mark) => isAnnotation(mark) && isBlur(mark) && mark.reason === 'manual',
   );
-  // Icons are named after their row as well, but those with one word after what they do.
-  const isIcon = (name: string) => /\s/.test(name) && place.width < NARROWEST_LETTER * name.length;
-  return isInRow ? names.filter((name) => isBox || !element || isIcon(name)) : [];
+  const bounds = placeOfName(step);
+  // Only recognised text tells what is in sight somewhere else.
+  if (annotations.length === 0 || (!(bounds && showsCapture(step)) && step.ocrText === null)) return [];
+  const named = { ...capture, element: { ...element, ...(bounds && { bounds }) } };
+  if (!isControlHidden({ ...step, annotations, crop: null, capture: named })) return [];
+  const quoted = Array.from(title.matchAll(typed ? QUOTED : ALL_QUOTED), (match) => match[1]!);
+  const name = clean(element?.name);
+  const isCaption = typed && !BOXES.includes(element?.controlType ?? '');
+  return [...quoted, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
 }
 
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
@@ -77,12 +98,17 @@ export class HiddenNames {
   private readonly found: string[] = [];
 
   constructor(steps: readonly Step[]) {
-    const isBlurred = steps.some(({ annotations }) => annotations.filter(isAnnotation).some(isBlur));
-    const words = steps.map((step) => (isBlurred ? recognisedWords(shownText(step).ocrText ?? '') : []));
-    this.inTitles = new Map(steps.map((step, place) => [step.id, hiddenNamesOf(step, words[place]!)]));
-    const isInSight = inSight(words.flat());
+    this.inTitles = new Map(steps.map((step) => [step.id, hiddenNamesOf(step)]));
+    const names = [...this.inTitles.values()].flat();
+    const shown =
+      names.length > 0
+        ? steps
+            .map((step) => shownText(step).ocrText ?? '')
+            .join('\n')
+            .toLowerCase()
+        : '';
     // Other steps may mean what another picture shows.
-    this.everywhere = patternOf([...this.inTitles.values()].flat().filter((name) => !isInSight(name)));
+    this.everywhere = patternOf(names.filter((name) => !shown.includes(name.toLowerCase())));
   }
 
   /** A text of the guide, or of one of its steps, with a placeholder for each name. */
@@ -95,14 +121,17 @@ export class HiddenNames {
     );
   }
 
+  /** An answer with its placeholders as they were sent. */
+  mend(answer: string): string {
+    if (this.found.length === 0) return answer;
+    return answer.replace(CHANGED_PLACEHOLDER, (_, whole, bare) => `[[hidden-${whole ?? bare}]]`);
+  }
+
   /** An answer's text. What takes the place of `original` gets only the names that stood there before. */
   restore(text: string, original?: string): string {
-    if (original === undefined) return text.replace(PLACEHOLDER, (_, place) => this.found[place - 1] ?? '…');
-    if (this.found.length === 0) return text;
-    return text.replace(CHANGED_PLACEHOLDER, (placeholder, place) => {
+    return this.mend(text).replace(/\[\[hidden-(\d+)\]\]/g, (_, place) => {
       const name = this.found[place - 1];
-      if (original.includes(placeholder)) return placeholder;
-      return name !== undefined && original.includes(name) ? name : '…';
+      return name !== undefined && (original?.includes(name) ?? true) ? name : '…';
     });
   }
 

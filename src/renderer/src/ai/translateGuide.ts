@@ -48,7 +48,8 @@ export async function translateGuide(
       { feature: 'ai.translate', ...translatePrompt(batch, target), maxTokens: 8000 },
       signal,
     );
-    for (const [id, text] of parseTranslateAnswer(answer, batch)) translations.set(id, names.restore(text));
+    const translated = parseTranslateAnswer(names.mend(answer), batch);
+    for (const [id, text] of translated) translations.set(id, names.restore(text));
     onProgress(index + 1, batches.length);
   }
   if (segments.every(({ id, text }) => (translations.get(id) ?? text) === text))
