@@ -44,7 +44,7 @@ export async function needsPlate(logo: string, ground: string): Promise<boolean>
   const contrasts = (back: string) =>
     areas.map((area) => Math.max(...area.map((color) => contrast(color, back))));
   const [onGround, onPlate] = [contrasts(ground), contrasts(WHITE)];
-  const gained = onGround.filter((ratio, at) => ratio < 3 && onPlate[at]! > 2 * ratio);
+  const gained = onGround.filter((ratio, at) => ratio < 3 && onPlate[at]! > 1.5 * ratio);
   const lost = onPlate.filter((ratio) => ratio <= 1.4);
   // A name can still be read where only a sign beside it disappears.
   const sign = areas.length / 6;
