@@ -123,15 +123,15 @@ test('a hidden name is hidden in all texts', () => {
   );
 });
 
-test('an answer brings a name back only where it stood', () => {
-  const names = new HiddenNames([step('Click "Marta"', { name: 'Marta', bounds: ROW })]);
-  names.hide('Marta');
-  const answer = 'Open [ Hidden-1 ]';
-  expect([names.restore(answer, 'Click "Marta"'), names.restore(answer, '')]).toEqual([
-    'Open Marta',
-    'Open …',
-  ]);
-});
+test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hidden-1\\]\\]'])(
+  'an answer with %s brings a name back only where it stood',
+  (placeholder) => {
+    const names = new HiddenNames([step('Click "Marta"', { name: 'Marta', bounds: ROW })]);
+    names.hide('Marta');
+    const texts = ['Click "Marta"', ''].map((original) => names.restore(`Open ${placeholder}`, original));
+    expect(texts).toEqual(['Open Marta', 'Open …']);
+  },
+);
 
 const PARTS = ['1', 'hidden', '[', ']', '$&', '\\', '"', '<b>', '&amp;', '&', 'Marta', 'Li', '😀', ' '];
 

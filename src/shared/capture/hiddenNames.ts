@@ -17,7 +17,7 @@ const WORD = '[\\p{L}\\p{N}]';
 const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
 
 /** Models change a placeholder now and then. */
-const CHANGED_PLACEHOLDER = /\[+\s*hidden[\s_‑-]*(\d+)\s*\]+|hidden-(\d+)/gi;
+const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hidden[_‑-](\d+)/gi;
 
 /** Automatic titles quote names, each language with its own signs. */
 const QUOTED = /["“”„«»「『]([^"“”„«»「」『』]+)["“”«»」』]/g;
