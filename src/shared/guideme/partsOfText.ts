@@ -1,7 +1,8 @@
 import type { OcrLine } from '../capture';
+import { escapeRegExp } from '../escapeRegExp';
 import type { ImageRect, Size } from '../geometry';
 import { unionRects } from '../rects';
-import { lineSpans, literal, spanBox } from '../sensitive/textAreas';
+import { lineSpans, spanBox } from '../sensitive/textAreas';
 
 /** Shorter ends and beginnings are found in many other texts. */
 const FEWEST_LETTERS = 3;
@@ -20,9 +21,9 @@ interface TextPart {
 export function findParts(text: string, lines: readonly OcrLine[], picture: Size): TextPart[] {
   // Addresses write names too, but only as a part of their own text.
   const alone = (part: string) => new RegExp(`(?<![\\p{L}\\p{N}]\\S*)${part}(?!\\S*[\\p{L}\\p{N}])`, 'giu');
-  const anyOf = (parts: string[]) => `(?:${parts.map(literal).join('|') || '(?!)'})`;
+  const anyOf = (parts: string[]) => `(?:${parts.map(escapeRegExp).join('|') || '(?!)'})`;
   const words = text.match(/[\p{L}\p{N}](?:\S*[\p{L}\p{N}])?/gu) ?? [];
-  const patterns = words.map((word) => alone(literal(word)));
+  const patterns = words.map((word) => alone(escapeRegExp(word)));
   // The longest come first. The letter at the cut is often misread.
   const cuts = Array.from(text, (_, at) => at).slice(1, 1 - FEWEST_LETTERS);
   const end = alone(`\\S?${anyOf(cuts.map((at) => text.slice(at)))}`);

@@ -1,4 +1,5 @@
 import type { OcrLine, OcrWord } from '../capture';
+import { escapeRegExp } from '../escapeRegExp';
 import type { ImageRect, Size } from '../geometry';
 import { covers, growRect, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
@@ -89,7 +90,6 @@ interface FindTextOptions {
   onlyPlain?: boolean;
 }
 
-export const literal = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
 const asWholeWord = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`;
 
 /** What stands between two words: addresses, file names and mail accounts have no blanks. */
@@ -98,7 +98,7 @@ const JOINT = '(?:\\s+|\\s?(?:[+_]|%\\??20)\\s?|[.-])';
 const inAddresses = (word: string) =>
   word.replace(
     /[!-/:-@[-`{-~]/g,
-    (sign) => `(?:${literal(sign)}|%${sign.charCodeAt(0).toString(16).toUpperCase()})`,
+    (sign) => `(?:${escapeRegExp(sign)}|%${sign.charCodeAt(0).toString(16).toUpperCase()})`,
   );
 
 /** Words with fewer letters to go by would be taken for others. */
@@ -112,7 +112,7 @@ const isLetter = (char: string) => /\p{L}/u.test(char);
 const anyOf = (texts: readonly string[]) =>
   `(?:${texts
     .toSorted((one, other) => other.length - one.length)
-    .map(literal)
+    .map(escapeRegExp)
     .join('|')})`;
 /** A name that follows a sign, as in an address, is often read with a zero. */
 const casesOf = (char: string) => [...inBothCases(char), ...(char === 'O' ? ['0'] : [])];
@@ -205,7 +205,7 @@ function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindT
       }),
     };
   };
-  const asWritten = onlyPlain ? literal : inAddresses;
+  const asWritten = onlyPlain ? escapeRegExp : inAddresses;
   const exact = patternOf(asWritten, asWritten, matchCase ? 'u' : 'iu');
   return wholeWord || matchCase ? [exact] : [exact, patternOf(misread, asUsuallyRead, 'u', 1)];
 }

@@ -70,21 +70,23 @@ export async function generate(run: Generation): Promise<void> {
   show({ ...noReview, rows });
   if (!rows.some(isWork)) return;
 
-  const onProgress = () => show({ stage: 'Hiding sensitive information' });
-  show({ stage: 'Writing the steps' });
-  try {
-    await waitForScans(guide.id, { signal, onProgress });
-    if (ai.sendScreenshots && options.hideSensitive) {
-      onProgress();
-      // Not only the chosen steps: the screen before one of them may go along.
-      await api.steps.scan(candidates.filter(({ step }) => step.imagePath).map(({ step }) => step.id));
+  if (ai.sendScreenshots) {
+    const onProgress = () => show({ stage: 'Hiding sensitive information' });
+    show({ stage: 'Writing the steps' });
+    try {
+      await waitForScans(guide.id, { signal, onProgress });
+      if (options.hideSensitive) {
+        onProgress();
+        // Not only the chosen steps: the screen before one of them may go along.
+        await api.steps.scan(candidates.filter(({ step }) => step.imagePath).map(({ step }) => step.id));
+      }
+      candidates = candidatesOf(await api.steps.list(guide.id));
+      rows = plan();
+    } catch (failure) {
+      const error = `Nothing was sent. Dovra couldn’t check the screenshots for sensitive information first: ${errorMessage(failure)} Turn that option off to continue without it.`;
+      show({ ...noReview, error });
+      return;
     }
-    candidates = candidatesOf(await api.steps.list(guide.id));
-    rows = plan();
-  } catch (failure) {
-    const error = `Nothing was sent. Dovra couldn’t check the screenshots for sensitive information first: ${errorMessage(failure)} Turn that option off to continue without it.`;
-    show({ ...noReview, error });
-    return;
   }
 
   show({ rows, stage: 'Writing the steps' });
@@ -141,6 +143,8 @@ async function writeStep(
   const earlier = image && options.screenBefore && before ? await aiScreenshot(before) : null;
 
   const extras = { narration: hints?.narration[step.id], previousScreen: earlier !== null };
+  // Without screenshots, nobody has waited for what is hidden in them.
+  await waitForScans(guide.id, { signal });
   const [steps, hidesMore] = await Promise.all([
     api.steps.list(guide.id),
     api.steps.isAnyHidden(guide.id, step.id),
