@@ -31,7 +31,7 @@ function step(title: string, element: CaptureDetails['element'], fields: Partial
 const hidden = (clicked: Step) => {
   const names = new HiddenNames([clicked]);
   const told = names.hide(clicked.title, clicked.id);
-  expect(names.restore(told)).toBe(clicked.title);
+  expect(names.restore(told, clicked.title)).toBe(clicked.title);
   return told.replace(/\[\[hidden-\d+\]\]/g, '…');
 };
 
@@ -71,6 +71,11 @@ test.each<[string, string, Step]>([
     step('Click "Müller, Eva"', { name: 'Müller, Eva', bounds: ROW }, { ocrText: 'Moller, Eva' }),
   ],
   ['a name with quotes', 'Click "…"', step('Click "Pub "Red Lion""', undefined, { capture: null })],
+  [
+    'one of several names',
+    'In "Customers", open "…" and click "Save"',
+    step('In "Customers", open "Li, Marta" and click "Save"', undefined, { capture: null }),
+  ],
   ['a name of a control that was not kept', 'Open „…“', step('Open „Marta“', undefined, { capture: null })],
   [
     'a name on a picture that came later',
@@ -129,9 +134,21 @@ test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hi
     const names = new HiddenNames([step('Click "Marta"', { name: 'Marta', bounds: ROW })]);
     names.hide('Marta');
     const texts = ['Click "Marta"', ''].map((original) => names.restore(`Open ${placeholder}`, original));
-    expect(texts).toEqual(['Open Marta', 'Open …']);
+    expect(texts).toEqual(['Open "Marta"', 'Open …']);
   },
 );
+
+test.each([
+  ['Open [[hidden-1]].', 'Open "Marta".'],
+  ['In "Customers", open [[hidden-1]] and click "Edit"', 'In "Customers", open "Marta" and click "Edit"'],
+  ['Öffne „[[hidden-1]]“', 'Öffne „Marta“'],
+])('a name that only its quotes tell comes back in quotes: %s', (answer, title) => {
+  const clicked = step('Click "Marta"', undefined, { capture: null });
+  const names = new HiddenNames([clicked]);
+  names.hide(clicked.title, clicked.id);
+  expect(names.restore(answer, clicked.title)).toBe(title);
+  expect(hidden({ ...clicked, title })).not.toContain('Marta');
+});
 
 const PARTS = ['1', 'hidden', '[', ']', '$&', '\\', '"', '<b>', '&amp;', '&', 'Marta', 'Li', '😀', ' '];
 

@@ -6,7 +6,7 @@ import type { Step } from '../records';
 import { detectSensitive } from '../sensitive';
 import { HIDDEN } from '../sensitive/readableText';
 import { usualReadings } from '../sensitive/usualReadings';
-import { isControlHidden, shownText, showsCapture } from './hiddenDetails';
+import { isControlHidden, shownText } from './hiddenDetails';
 import { clean, MAX_TYPED } from './stepTitles';
 
 /** Letters and digits of scripts that put blanks between words. */
@@ -19,9 +19,11 @@ const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
 /** Models change a placeholder now and then. */
 const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hidden[_‑-](\d+)/gi;
 
-/** Automatic titles quote names, each language with its own signs. */
-const QUOTED = /["“”„«»「『]([^"“”„«»「」『』]+)["“”«»」』]/g;
-const ALL_QUOTED = /["“„«「『](.+)["”“»」』]/g;
+/** Titles quote names, each language with its own signs. Names may have quotes themselves. */
+const UNQUOTED = '[^"“”„«»「」『』]';
+const OPENING = `(?<!${SPACED})(?:["“”»](?![\\s.,;:!?)]|$)|[„«「『])`;
+const CLOSING = '(?:(?<=\\S)["“”«]|[»」』])';
+const QUOTED = new RegExp(`${OPENING}((?:${UNQUOTED}|${OPENING}${UNQUOTED}+${CLOSING})+)${CLOSING}`, 'gu');
 
 /** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
@@ -81,11 +83,10 @@ function namesHiddenByHand(step: Step): string[] {
     (mark) => isAnnotation(mark) && isBlur(mark) && mark.reason === 'manual',
   );
   const bounds = placeOfName(step);
-  // Only recognised text tells what is in sight somewhere else.
-  if (annotations.length === 0 || (!(bounds && showsCapture(step)) && step.ocrText === null)) return [];
+  if (annotations.length === 0) return [];
   const named = { ...capture, element: { ...element, ...(bounds && { bounds }) } };
   if (!isControlHidden({ ...step, annotations, crop: null, capture: named })) return [];
-  const quoted = Array.from(title.matchAll(typed ? QUOTED : ALL_QUOTED), (match) => match[1]!);
+  const quoted = Array.from(title.matchAll(QUOTED), (match) => match[1]!);
   const name = clean(element?.name);
   const isCaption = typed && !BOXES.includes(element?.controlType ?? '');
   return [...quoted, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
@@ -127,11 +128,18 @@ export class HiddenNames {
     return answer.replace(CHANGED_PLACEHOLDER, (_, whole, bare) => `[[hidden-${whole ?? bare}]]`);
   }
 
-  /** An answer's text. What takes the place of `original` gets only the names that stood there before. */
-  restore(text: string, original?: string): string {
-    return this.mend(text).replace(/\[\[hidden-(\d+)\]\]/g, (_, place) => {
+  /**
+   * An answer's text. What takes the place of `original` gets only the names that stood there before, quoted as they
+   * were: in steps that keep no control, nothing else tells the name the next time.
+   */
+  restore(text: string, original: string): string {
+    const mended = this.mend(text);
+    return mended.replace(/\[\[hidden-(\d+)\]\]/g, (placeholder, place) => {
       const name = this.found[place - 1];
-      return name !== undefined && (original?.includes(name) ?? true) ? name : '…';
+      if (name === undefined || !original.includes(name)) return '…';
+      const isQuoted = (written: string) =>
+        Array.from(written.matchAll(QUOTED)).some(([part]) => part.includes(placeholder));
+      return isQuoted(original.replaceAll(name, placeholder)) && !isQuoted(mended) ? `"${name}"` : name;
     });
   }
 

@@ -49,7 +49,10 @@ export async function translateGuide(
       signal,
     );
     const translated = parseTranslateAnswer(names.mend(answer), batch);
-    for (const [id, text] of translated) translations.set(id, names.restore(text));
+    for (const { id, text: source } of segments) {
+      const text = translated.get(id);
+      if (text) translations.set(id, names.restore(text, source));
+    }
     onProgress(index + 1, batches.length);
   }
   if (segments.every(({ id, text }) => (translations.get(id) ?? text) === text))
