@@ -276,11 +276,11 @@ test('pages hear when text is unmasked, and a bullet in the picture is no mask',
   expect(steps.require(id).ocrText).toBe('· ada@example.com');
 });
 
-test.each(['Code 1234', null])('without word boxes, a new blur has the text read anew: %s', async (known) => {
+test('a step without word boxes keeps no text under a new blur', async () => {
   recognize.mockReset().mockRejectedValueOnce(new Error('quitting')).mockResolvedValue(read('Code 1234'));
   const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
   const id = addStep();
-  steps.write(id, { ocrText: known });
+  steps.applyScan(id, 'Code 1234', []);
   steps.setAnnotations(id, [drawn]);
   scan.followText();
   expect(steps.require(id).ocrText).toBe('•');

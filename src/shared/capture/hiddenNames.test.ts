@@ -72,6 +72,11 @@ test.each<[string, string, Step]>([
   ],
   ['a name with quotes', 'Click "…"', step('Click "Pub "Red Lion""', undefined, { capture: null })],
   [
+    'a name that the end of a title has cut',
+    'Open "…',
+    step('Open "Marta Kvist, Long', { name: 'Marta Kvist, Long Street', bounds: ROW }),
+  ],
+  [
     'one of several names',
     'In "Customers", open "…" and click "Save"',
     step('In "Customers", open "Li, Marta" and click "Save"', undefined, { capture: null }),
@@ -140,6 +145,8 @@ test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hi
 
 test.each([
   ['Open [[hidden-1]].', 'Open "Marta".'],
+  ["Open '[[hidden-1]]'", 'Open "Marta"'],
+  ['Open [[hidden-1]]\'s mail, then "Edit [[hidden-1]]"', 'Open "Marta"\'s mail, then "Edit Marta"'],
   ['In "Customers", open [[hidden-1]] and click "Edit"', 'In "Customers", open "Marta" and click "Edit"'],
   ['Öffne „[[hidden-1]]“', 'Öffne „Marta“'],
 ])('a name that only its quotes tell comes back in quotes: %s', (answer, title) => {

@@ -19,11 +19,20 @@ const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
 /** Models change a placeholder now and then. */
 const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hidden[_‑-](\d+)/gi;
 
-/** Titles quote names, each language with its own signs. Names may have quotes themselves. */
+/** With the signs that models put around names instead of quotes. */
+const PLACEHOLDER = /(['‘‚‹〈《`*_]*)\[\[hidden-(\d+)\]\](['’‘›〉》`*_]*)/g;
+
+/** Titles quote names, each language with its own signs. Names may have quotes themselves, and long titles are cut. */
 const UNQUOTED = '[^"“”„«»「」『』]';
 const OPENING = `(?<!${SPACED})(?:["“”»](?![\\s.,;:!?)]|$)|[„«「『])`;
 const CLOSING = '(?:(?<=\\S)["“”«]|[»」』])';
-const QUOTED = new RegExp(`${OPENING}((?:${UNQUOTED}|${OPENING}${UNQUOTED}+${CLOSING})+)${CLOSING}`, 'gu');
+const QUOTED = new RegExp(
+  `${OPENING}((?:${UNQUOTED}|${OPENING}${UNQUOTED}+${CLOSING})+)(?:${CLOSING}|$)`,
+  'gu',
+);
+
+const isQuoted = (text: string, at: number) =>
+  Array.from(text.matchAll(QUOTED)).some(({ index, 0: part }) => index < at && at < index + part.length);
 
 /** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
@@ -86,10 +95,13 @@ function namesHiddenByHand(step: Step): string[] {
   if (annotations.length === 0) return [];
   const named = { ...capture, element: { ...element, ...(bounds && { bounds }) } };
   if (!isControlHidden({ ...step, annotations, crop: null, capture: named })) return [];
-  const quoted = Array.from(title.matchAll(QUOTED), (match) => match[1]!);
   const name = clean(element?.name);
   const isCaption = typed && !BOXES.includes(element?.controlType ?? '');
-  return [...quoted, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
+  const known = [isCaption ? '' : name, clean(typed?.text, MAX_TYPED)].filter(Boolean);
+  if (known.some((each) => title.includes(each))) return known;
+  // Titles quote other controls too, which text recognition may have missed.
+  const quoted = Array.from(title.matchAll(QUOTED), (match) => match[1]!);
+  return [...known, ...quoted.filter((each) => !isCaption || each !== name)];
 }
 
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
@@ -134,12 +146,12 @@ export class HiddenNames {
    */
   restore(text: string, original: string): string {
     const mended = this.mend(text);
-    return mended.replace(/\[\[hidden-(\d+)\]\]/g, (placeholder, place) => {
+    return mended.replace(PLACEHOLDER, (_, before, place, after, at) => {
       const name = this.found[place - 1];
-      if (name === undefined || !original.includes(name)) return '…';
-      const isQuoted = (written: string) =>
-        Array.from(written.matchAll(QUOTED)).some(([part]) => part.includes(placeholder));
-      return isQuoted(original.replaceAll(name, placeholder)) && !isQuoted(mended) ? `"${name}"` : name;
+      const start = name === undefined ? -1 : original.indexOf(name);
+      if (start < 0) return `${before}…${after}`;
+      if (!isQuoted(original, start) || isQuoted(mended, at)) return `${before}${name}${after}`;
+      return before && after ? `"${name}"` : `${before}"${name}"${after}`;
     });
   }
 
