@@ -1,7 +1,6 @@
 import type { OcrLine } from '../capture';
 import { escapeRegExp } from '../escapeRegExp';
 import type { ImageRect, Size } from '../geometry';
-import { unionRects } from '../rects';
 import { lineSpans, spanBox } from '../sensitive/textAreas';
 
 /** Shorter ends and beginnings are found in many other texts. */
@@ -14,16 +13,39 @@ interface TextPart {
   isSure: boolean;
 }
 
+/** Addresses write names too, but only as a part of their own text. */
+const WORD = /[\p{L}\p{N}•](?:\S*[\p{L}\p{N}•])?/gu;
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
+
+/** The same for “Keller, Anna” as for “Anna Keller”. */
+export const inAnyOrder = (text: string) => wordsOf(text).toSorted().join(' ');
+
+/** Finds the words of a text side by side, in whatever order. */
+export function findTurned(text: string, lines: readonly OcrLine[]): ImageRect[] {
+  const wanted = inAnyOrder(text);
+  const { length } = wordsOf(text);
+  return lines.flatMap((line) => {
+    const { text: read, spans } = lineSpans(line);
+    const words = Array.from(
+      read.matchAll(WORD),
+      ({ index, 0: word }) => [index, index + word.length] as const,
+    );
+    return words.flatMap(([start], at) => {
+      const end = words[at + length - 1]?.[1];
+      return end && inAnyOrder(read.slice(start, end)) === wanted ? spanBox(spans, start, end)! : [];
+    });
+  });
+}
+
 /**
- * Finds the words of a text in lines that have all of them, in whatever order. In other lines finds the end or the
+ * Finds the words of a text in lines that have all of them, if not side by side. In other lines finds the end or the
  * beginning that is left where the edge of the picture, or of a list, has cut the text off.
  */
-export function findParts(text: string, lines: readonly OcrLine[], picture: Size): TextPart[] {
-  // Addresses write names too, but only as a part of their own text.
+export function findRests(text: string, lines: readonly OcrLine[], picture: Size): TextPart[] {
   const alone = (part: string) => new RegExp(`(?<![\\p{L}\\p{N}]\\S*)${part}(?!\\S*[\\p{L}\\p{N}])`, 'giu');
   const anyOf = (parts: string[]) => `(?:${parts.map(escapeRegExp).join('|') || '(?!)'})`;
-  const words = text.match(/[\p{L}\p{N}](?:\S*[\p{L}\p{N}])?/gu) ?? [];
-  const patterns = words.map((word) => alone(escapeRegExp(word)));
+  const words = wordsOf(text);
   // The longest come first. The letter at the cut is often misread.
   const cuts = Array.from(text, (_, at) => at).slice(1, 1 - FEWEST_LETTERS);
   const end = alone(`\\S?${anyOf(cuts.map((at) => text.slice(at)))}`);
@@ -31,16 +53,9 @@ export function findParts(text: string, lines: readonly OcrLine[], picture: Size
 
   return lines.flatMap((line): TextPart[] => {
     const { text: read, spans } = lineSpans(line);
-    const all = patterns.map((word) =>
-      Array.from(read.matchAll(word), ({ index, 0: found }) => spanBox(spans, index, index + found.length)!),
-    );
-    if (all.every((places) => places.length > 0)) {
-      const found = all.flat().toSorted((a, b) => a.x - b.x);
-      const isClose = (place: ImageRect, at: number) =>
-        at === 0 || place.x - found[at - 1]!.x - found[at - 1]!.width < place.height;
-      const whole = found.length === words.length && found.every(isClose) && unionRects(found);
-      return (whole ? [whole] : found).map((place) => ({ place, isSure: true }));
-    }
+    const all = wordsOf(read);
+    if (words.every((word) => all.includes(word)))
+      return words.flatMap((word) => findTurned(word, [line])).map((place) => ({ place, isSure: true }));
 
     const cutOff = (pattern: RegExp, missing: 'before' | 'after') =>
       Array.from(read.matchAll(pattern)).flatMap(({ index, 0: found }) => {

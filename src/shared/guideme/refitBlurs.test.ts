@@ -30,6 +30,10 @@ const reading = (...lines: [x: number, y: number, text: string][]) => ({
   }),
 });
 
+/** A row every 40 pixels. */
+const list = (texts: readonly string[], x = 100) =>
+  reading(...texts.map((text, at) => [x, 100 + 40 * at, text] as [number, number, string]));
+
 const blur = (x: number, y: number, width: number, id = 'b'): BlurMark => {
   return { kind: 'blur', id, reason: 'manual', x, y, width, height: 30 };
 };
@@ -110,8 +114,6 @@ test.each([
   ['turned around', ['Lena 7.50', 'Anna 7.50', 'Omar 9.20', 'Ines 4.80'], ['Lena 7.50', 'Anna 7.50'], true],
   ['with other names', ['Omar 9.20', 'Lena 7.50', 'Ines 4.80', 'Olaf 7.50'], ['Olaf 7.50'], false],
 ])('an amount that also stands in sight is hidden in a list %s', (_, rows, hidden, sure) => {
-  const list = (texts: string[]) =>
-    reading(...texts.map((text, at) => [100, 100 + 40 * at, text] as [number, number, string]));
   const before = list(['Anna 7.50', 'Lena 7.50', 'Omar 9.20', 'Ines 4.80']);
   const now = list(rows);
   const refitted = refitBlurs([blur(145, 95, 50)], { before, now }, PICTURE, { x: 0, y: 0 });
@@ -120,6 +122,16 @@ test.each([
   expect(now.lines.filter(isHidden).map(({ text }) => text)).toEqual(hidden);
   expect(refitted.sure).toBe(sure);
 });
+
+const SEEDS = Array.from({ length: 40 }, (_, seed) => seed + 1);
+/** Gives numbers below `most`, the same for each seed. */
+const randomFrom = (seed: number) => {
+  let random = seed * 7919;
+  return (most: number) => {
+    random = (random * 48_271) % 2_147_483_647;
+    return random % most;
+  };
+};
 
 const FILES = ['Contact Anna Keller', 'anna_keller.pdf', 'Mail to example/anna-keller'];
 
@@ -135,14 +147,10 @@ test.each([
   expect(blurs.map(({ y }) => Math.floor(y / 95) - 1).toSorted()).toEqual(hidden);
 });
 
-test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
+test.each(SEEDS)(
   'hidden text stays hidden through many refreshes, and its blurs do not multiply (seed %i)',
   (seed) => {
-    let random = seed * 7919;
-    const upTo = (most: number) => {
-      random = (random * 48_271) % 2_147_483_647;
-      return random % most;
-    };
+    const upTo = randomFrom(seed);
     const secrets = ['Falcon', 'Otter 17', 'Anna Keller', '4711'];
     const labels = ['Customer', 'Project', 'Contact', 'Number', 'Remarks', 'Total'];
     /** A window somewhere, in which rows are added, left out and moved apart. */
@@ -244,6 +252,75 @@ test('a name that gets another order is hidden, and not the texts beside it', ()
   const now = reading([100, 200, 'Malmo'], [250, 200, 'Oskar Lindqvist'], [460, 200, 'Utrecht']);
   const { blurs } = refitBlurs([blur(245, 195, 180, 'name')], { before, now }, PICTURE, { x: 0, y: 0 });
   expect(readableIn(now, blurs)).toEqual(['Malmo', '•', 'Utrecht']);
+});
+
+test.each([
+  [
+    'where a namesake stood in sight',
+    ['Customers', 'Brandt, Anna', 'Haddad, Paolo', 'Marchetti, Anna', 'Marchetti, Ines'],
+    ['Customers', 'Anna Brandt', 'Anna Marchetti', 'Ines Marchetti', 'Paolo Haddad'],
+    100,
+  ],
+  [
+    'where one row ends and the next begins like the name',
+    ['Ines Lindqvist', 'Ines Marchetti', 'Paolo Marchetti'],
+    ['Lindqvist, Ines', 'Marchetti, Ines', 'Marchetti, Paolo'],
+    100,
+  ],
+  [
+    'where two people in a row share its words',
+    ['Brandt, Ines Marchetti, Paolo', 'Marchetti, Ines'],
+    ['Ines Brandt Paolo Marchetti', 'Ines Marchetti'],
+    100,
+  ],
+  [
+    'below a new row that ends like the name begins',
+    ['Anna Brandt', 'Paolo Keller', 'Ines Marchetti'],
+    ['Brandt, Anna', 'Haddad, Ines', 'Marchetti, Ines', 'Keller, Paolo'],
+    100,
+  ],
+  ['at the edge of the picture', ['Haddad, Ines', 'Marchetti, Ines'], ['Ines Haddad', 'Ines Marchetti'], 2],
+])('only a name that gets another order is hidden %s', (_, rows, turned, x) => {
+  const isName = (row: string) => ['Marchetti, Ines', 'Ines Marchetti'].includes(row);
+  const now = list(turned, x);
+  const mark = blur(95, 95 + 40 * rows.findIndex(isName), 160);
+  const { blurs } = refitBlurs([mark], { before: list(rows), now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(turned.map((row) => (isName(row) ? '•' : row)));
+});
+
+test.each([
+  ['Ines', ['Paolo', 'Haddad']],
+  ['Ines Maria', ['Ines Maria', 'Haddad']],
+])('a name that now goes on in the next row is hidden, also where “%s” stood in sight', (first, others) => {
+  const name = `${first} Marchetti`;
+  const [before, now] = [list([first, 'Haddad', name]), list([...others, first, 'Marchetti'])];
+  const mark = blur(95, 175, 10 * name.length + 10);
+  const { blurs } = refitBlurs([mark], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual([...others, '•', '•']);
+  expect(Math.min(...blurs.map(({ x }) => x))).toBeGreaterThan(90);
+});
+
+test.each(SEEDS)('in a list that is sorted by the other name, the same one is hidden (seed %i)', (seed) => {
+  const upTo = randomFrom(seed);
+  const people = ['Anna', 'Donatella', 'Ines', 'Paolo']
+    .flatMap((first) =>
+      ['Brandt', 'Haddad', 'Marchetti'].map((last) => [`${first} ${last}`, `${last}, ${first}`]),
+    )
+    .filter(() => upTo(3) > 0);
+  const [old, next] = upTo(2) === 0 ? [0, 1] : [1, 0];
+  const hidden = people[upTo(people.length)]!;
+  const [before, now] = [old, next].map((order) => people.map((names) => names[order]!).toSorted());
+  const mark = blur(95, 95 + 40 * before!.indexOf(hidden[old]!), 10 * hidden[old]!.length + 10);
+  const misread = list(now!.map((name) => name.replaceAll('t', 'l')));
+  const readings = { before: list(before!), now: { ...list(now!), extraLines: misread.lines } };
+  const { blurs } = refitBlurs([mark], readings, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(readings.now, blurs)).toEqual(now!.map((name) => (name === hidden[next] ? '•' : name)));
+});
+
+test('a name that gets another order is hidden beside its own surname', () => {
+  const [before, now] = [list(['Donatella Brandt Paolo Brandt']), list(['Brandt, Donatella Brandt, Paolo'])];
+  const { blurs } = refitBlurs([blur(95, 95, 170)], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(['•Paolo']);
 });
 
 test('blurs over names that were outside of the picture for a while cover nothing else', () => {

@@ -1,12 +1,13 @@
 import type { BlurMark } from '../annotations';
 import { newId } from '../annotations/drawShape';
-import type { OcrLine } from '../capture';
+import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Point, Rect, Size } from '../geometry';
+import { groupBy } from '../groupBy';
 import { centerOf, covers, growRect, rectContains, rectsIntersect } from '../rects';
 import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 import { type MovedWord, movedWords, shiftAround } from './movedWords';
-import { findParts } from './partsOfText';
+import { findRests, findTurned, inAnyOrder } from './partsOfText';
 
 /** In letters. */
 const MOST_NOISE = 3;
@@ -97,7 +98,8 @@ export function refitBlurs(
     ...find(text, bareEarlier.flat()).map(() => []),
   ];
   const texts = hidden.flatMap((each) => each.texts);
-  const { homes, others } = findAgain(texts, inSight, lines, picture);
+  const fresh = readableText(lines, wordsThatStay(before, now, blurs));
+  const { homes, others } = findAgain(texts, inSight, lines, fresh, picture);
 
   const kept: typeof hidden = [];
   for (const each of hidden) {
@@ -127,11 +129,24 @@ const isIn = (texts: readonly Found[], { text }: Found) => texts.some((each) => 
 
 const keyOf = ({ text, box }: Pick<Found, 'text' | 'box'>) => `${box.x} ${box.y} ${text}`;
 
+/** The words of lines that stood in sight as often before, in whatever order. */
+function wordsThatStay(before: Reading, now: Reading, blurs: readonly BlurMark[]): OcrWord[] {
+  const byWords = (lines: readonly OcrLine[]) => groupBy(lines, ({ text }) => inAnyOrder(text));
+  const readings = [before.lines, before.extraLines ?? []].map((each) => byWords(readableText(each, blurs)));
+  return [...byWords(now.lines)].flatMap(([text, same]) => {
+    const stays = readings.some((reading) => (reading.get(text)?.length ?? 0) >= same.length);
+    // A word alone may be what the end of a row, or an edge, left of a hidden name.
+    return stays && text.includes(' ') ? same.flatMap(({ words }) => words) : [];
+  });
+}
+
 /** Gives each hidden text its place in the new lines, the nearest first, and tells where else it may stand there. */
 function findAgain(
   hidden: readonly HiddenText[],
   inSight: InSight,
   lines: readonly OcrLine[],
+  /** The same without what stood in sight before: that holds no parts of a hidden text. */
+  fresh: readonly OcrLine[],
   picture: Size,
 ) {
   /** By the texts and their places in the old screenshot. */
@@ -139,17 +154,25 @@ function findAgain(
   const others = new Map<string, ImageRect[]>();
   for (const text of new Set(hidden.map((each) => each.text))) {
     const same = hidden.filter((each) => each.text === text);
-    const parts = findParts(text, lines, picture)
+    const inRows = [
+      ...findTextAreas(lines, text, { wholeWord: true, inOneLine: true }),
+      ...findTurned(text, lines),
+    ];
+    // The words of a name that was found are no parts of another one.
+    const whole = [...inRows, ...findWhole(text, readableText(fresh, inRows))];
+    const rests = findRests(text, readableText(fresh, whole), picture)
       .filter(({ place, isSure }) => isSure || same.some(({ expected }) => isAt(expected, place)))
       .map(({ place }) => place);
-    const exact = [...findWhole(text, lines), ...parts];
+    const exact = [...whole, ...rests];
     const places = distinct(exact.length > 0 ? exact : findAlike(text, lines));
     const seen = inSight(text, findPlain);
     const seenInNames = inSight(text, placesOf);
     const plain = findPlain(text, lines);
-    // A file name that stood in sight does not uncover the plain text that takes its place.
-    const wasSeen = (place: ImageRect) =>
-      (isAt(plain, place) ? seen : seenInNames).some((expected) => isAt(expected, place));
+    const turned = findTurned(text, fresh);
+    // A file name that stood in sight, or a name like this one, does not uncover the plain text that takes its place.
+    const seenLike = (place: ImageRect) =>
+      isAt(plain, place) ? seen : isAt(turned, place) ? [] : seenInNames;
+    const wasSeen = (place: ImageRect) => seenLike(place).some((expected) => isAt(expected, place));
     const isTold = ({ expected }: HiddenText) =>
       places.some((place) => isNear(expected, place) && !wasSeen(place));
     // What also stood in sight is no secret by itself: the blur hides what stands in this place, if that can be told.
@@ -245,11 +268,15 @@ function hiddenIn(lines: readonly OcrLine[], blur: BlurMark, words: readonly Mov
 /** Further readings find a text once more, at nearly the same place. */
 function distinct(places: readonly ImageRect[]): ImageRect[] {
   return places.filter(
-    (place, at) => !places.slice(0, at).some((earlier) => rectContains(earlier, centerOf(place))),
+    (place, at) => !places.slice(0, at).some((earlier) => covers(growRect(earlier, place.height / 2), place)),
   );
 }
 
-const findWhole: FindText = (text, lines) => findTextAreas(lines, text, { wholeWord: true });
+/** Also with its words in another order. */
+const findWhole: FindText = (text, lines) => [
+  ...findTextAreas(lines, text, { wholeWord: true }),
+  ...findTurned(text, lines),
+];
 
 const findAlike: FindText = (text, lines) =>
   findTypedAreas(lines, [{ text, kind: 'secret' }]).map(({ bounds }) => bounds);

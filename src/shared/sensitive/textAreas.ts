@@ -88,6 +88,8 @@ interface FindTextOptions {
   matchCase?: boolean;
   /** Not as addresses and file names write it. */
   onlyPlain?: boolean;
+  /** Not where it goes on in the next line. */
+  inOneLine?: boolean;
 }
 
 const asWholeWord = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`;
@@ -235,7 +237,7 @@ export function findTextAreas(
         found.push(...boxesOf([spans], match).filter((box) => !(mayBeKnown && isKnown(box))));
     }
   }
-  const wrapped = patterns.at(-1);
+  const wrapped = options.inOneLine ? undefined : patterns.at(-1);
   if (wrapped)
     findWrapped(lines, wrapped, (rows, match) => {
       const boxes = boxesOf(rows, match);
