@@ -16,6 +16,7 @@ const long = `${'Dear Marta, '.repeat(9)}yours`;
 function step(title: string, element: CaptureDetails['element'], fields: Partial<Step> = {}): Step {
   return {
     ...{
+      id: 'step',
       title,
       description: '',
       imagePath: 'a.png',
@@ -77,6 +78,11 @@ test.each<[string, string, Step]>([
     step('Open "Marta Kvist, Long', { name: 'Marta Kvist, Long Street', bounds: ROW }),
   ],
   [
+    'the name beside a button',
+    'Click "Edit" beside "…"',
+    step('Click "Edit" beside "Kvist, Marta"', { name: 'Edit', bounds: ROW }, { ocrText: 'Edit' }),
+  ],
+  [
     'one of several names',
     'In "Customers", open "…" and click "Save"',
     step('In "Customers", open "Li, Marta" and click "Save"', undefined, { capture: null }),
@@ -126,11 +132,16 @@ test.each<[string, Step]>([
 
 test('a hidden name is hidden in all texts', () => {
   const clicked = step('Click "Marta"', { name: 'Marta', bounds: ROW });
-  const edit = step('Click "Edit Marta"', { name: 'Edit Marta', bounds: NEXT_ROW });
+  const edit = step('Click "Edit Marta"', { name: 'Edit Marta', bounds: NEXT_ROW }, { id: 'edit' });
   const names = new HiddenNames([clicked, edit]);
   expect(names.hide(`<marta>${edit.title}</marta>`, edit.id)).toBe(
     `<marta>Click "Edit ${names.hide('Marta')}"</marta>`,
   );
+});
+
+test('a title that quotes other controls does not hide them everywhere', () => {
+  const names = new HiddenNames([step('Open "Marta" and click "Apply"', { name: 'Marta', bounds: ROW })]);
+  expect(names.hide('Marta, Apply')).toBe('[[hidden-1]], Apply');
 });
 
 test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hidden-1\\]\\]'])(

@@ -7,10 +7,9 @@ import { detectSensitive } from '../sensitive';
 import { HIDDEN } from '../sensitive/readableText';
 import { usualReadings } from '../sensitive/usualReadings';
 import { isControlHidden, shownText } from './hiddenDetails';
+import { isQuoted, quotedNames, SPACED } from './quotedNames';
 import { clean, MAX_TYPED } from './stepTitles';
 
-/** Letters and digits of scripts that put blanks between words. */
-const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{N}]';
 const WORD = '[\\p{L}\\p{N}]';
 
 /** Tags and placeholders may hold somebody's name, too. */
@@ -21,18 +20,6 @@ const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hid
 
 /** With the signs that models put around names instead of quotes. */
 const PLACEHOLDER = /(['‘‚‹〈《`*_]*)\[\[hidden-(\d+)\]\](['’‘›〉》`*_]*)/g;
-
-/** Titles quote names, each language with its own signs. Names may have quotes themselves, and long titles are cut. */
-const UNQUOTED = '[^"“”„«»「」『』]';
-const OPENING = `(?<!${SPACED})(?:["“”»](?![\\s.,;:!?)]|$)|[„«「『])`;
-const CLOSING = '(?:(?<=\\S)["“”«]|[»」』])';
-const QUOTED = new RegExp(
-  `${OPENING}((?:${UNQUOTED}|${OPENING}${UNQUOTED}+${CLOSING})+)(?:${CLOSING}|$)`,
-  'gu',
-);
-
-const isQuoted = (text: string, at: number) =>
-  Array.from(text.matchAll(QUOTED)).some(({ index, 0: part }) => index < at && at < index + part.length);
 
 /** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
@@ -60,7 +47,7 @@ function isInSight(text: string, name: string): boolean {
 }
 
 /** The parts of a step's title that its picture hides. */
-function hiddenNamesOf(step: Step): string[] {
+export function hiddenNamesOf(step: Step): string[] {
   const blurs = step.imagePath === null ? [] : step.annotations.filter(isAnnotation).filter(isBlur);
   const kinds = blurs.map(({ reason }) => reason);
   const values = detectSensitive(step.title, kinds).map(({ text }) => text);
@@ -95,13 +82,17 @@ function namesHiddenByHand(step: Step): string[] {
   if (annotations.length === 0) return [];
   const named = { ...capture, element: { ...element, ...(bounds && { bounds }) } };
   if (!isControlHidden({ ...step, annotations, crop: null, capture: named })) return [];
+  const quoted = quotedNames(title).map(({ name }) => name);
   const name = clean(element?.name);
   const isCaption = typed && !BOXES.includes(element?.controlType ?? '');
-  const known = [isCaption ? '' : name, clean(typed?.text, MAX_TYPED)].filter(Boolean);
-  if (known.some((each) => title.includes(each))) return known;
-  // Titles quote other controls too, which text recognition may have missed.
-  const quoted = Array.from(title.matchAll(QUOTED), (match) => match[1]!);
-  return [...known, ...quoted.filter((each) => !isCaption || each !== name)];
+  return [...quoted, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
+}
+
+/** Titles may quote other controls beside the clicked one. Text recognition misses some that are in sight. */
+function isOfAnother(name: string, { title, capture }: Step): boolean {
+  const own = clean(capture?.element?.name);
+  const quoted = quotedNames(title).map((each) => each.name);
+  return !capture?.typed && name !== own && [name, own].every((each) => quoted.includes(each));
 }
 
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
@@ -112,7 +103,9 @@ export class HiddenNames {
 
   constructor(steps: readonly Step[]) {
     this.inTitles = new Map(steps.map((step) => [step.id, hiddenNamesOf(step)]));
-    const names = [...this.inTitles.values()].flat();
+    const names = steps.flatMap((step) =>
+      this.inTitles.get(step.id)!.filter((name) => !isOfAnother(name, step)),
+    );
     const shown =
       names.length > 0
         ? steps

@@ -1,6 +1,5 @@
-import { isAnnotation, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
-import { HiddenNames } from '@shared/capture/hiddenNames';
+import { HiddenNames, hiddenNamesOf } from '@shared/capture/hiddenNames';
 import type { Step } from '@shared/records';
 import { joinLines } from '@shared/sensitive/readableText';
 import { waitForScans } from '@/export/waitForScans';
@@ -23,9 +22,8 @@ export async function knownSteps(guideId: string, signal?: AbortSignal): Promise
 
 /** Nobody has read the pictures that were added by hand, and only their text tells which names are still in sight. */
 async function withText(step: Step): Promise<Step & { ocrWords?: OcrLine[] }> {
-  const { id, imagePath, ocrText, annotations } = step;
-  if (!imagePath || ocrText !== null || !annotations.some((mark) => isAnnotation(mark) && isBlur(mark)))
-    return step;
+  const { id, imagePath, ocrText } = step;
+  if (ocrText !== null || hiddenNamesOf(step).length === 0) return step;
   const key = `${id} ${imagePath}`;
   const reading = readings.get(key) ?? api.steps.ocrWords(id);
   readings.set(key, reading);

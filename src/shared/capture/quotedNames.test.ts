@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { quotedNames } from './quotedNames';
+
+test.each([
+  ['Click "Marta"', ['Marta']],
+  ['In "Customers", open “Li, Marta” and click "Save".', ['Customers', 'Li, Marta', 'Save']],
+  ['Klicken Sie auf „Marta“ und »Speichern«', ['Marta', 'Speichern']],
+  ['Cliquer sur « Marta », puis «OK»', [' Marta ', 'OK']],
+  ['Klicka på ”Marta” och ”Spara”', ['Marta', 'Spara']],
+  ['点击“Marta”按钮', ['Marta']],
+  ['「Marta」をクリック', ['Marta']],
+  ['Click "Pub "Red Lion""', ['Pub "Red Lion"']],
+  ['Click "Firma "Adler" GmbH" twice', ['Firma "Adler" GmbH']],
+  ['Click "24" TV – Marta Kvist"', ['24" TV – Marta Kvist']],
+  ['Click "Customers » Marta Kvist"', ['Customers » Marta Kvist']],
+  ['Open the 24" screen', []],
+  ['Open "Marta Kvist, Long', ['Marta Kvist, Long']],
+  ['Open "Pub "Red Li', ['Pub "Red Li']],
+])('%s', (title, names) => {
+  expect(quotedNames(title).map(({ name }) => name)).toEqual(names);
+});
