@@ -139,9 +139,10 @@ test('a hidden name is hidden in all texts', () => {
   );
 });
 
-test('a title that quotes other controls does not hide them everywhere', () => {
-  const names = new HiddenNames([step('Open "Marta" and click "Apply"', { name: 'Marta', bounds: ROW })]);
-  expect(names.hide('Marta, Apply')).toBe('[[hidden-1]], Apply');
+test('what was clicked in sight is told in other texts, also where recognition missed it', () => {
+  const opened = step('Open "Marta" and click "Apply"', { name: 'Marta', bounds: ROW });
+  const applied = step('Click "Apply"', { name: 'Apply', bounds: NEXT_ROW }, { id: 'next' });
+  expect(new HiddenNames([opened, applied]).hide('Marta, Apply')).toBe('[[hidden-1]], Apply');
 });
 
 test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hidden-1\\]\\]'])(
@@ -157,6 +158,8 @@ test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hi
 test.each([
   ['Open [[hidden-1]].', 'Open "Marta".'],
   ["Open '[[hidden-1]]'", 'Open "Marta"'],
+  ['Open &quot;[[hidden-1]]&quot;', 'Open "Marta"'],
+  ['CRM「[[hidden-1]]」を開く', 'CRM「Marta」を開く'],
   ['Open [[hidden-1]]\'s mail, then "Edit [[hidden-1]]"', 'Open "Marta"\'s mail, then "Edit Marta"'],
   ['In "Customers", open [[hidden-1]] and click "Edit"', 'In "Customers", open "Marta" and click "Edit"'],
   ['Öffne „[[hidden-1]]“', 'Öffne „Marta“'],

@@ -6,7 +6,7 @@ import type { Step } from '../records';
 import { detectSensitive } from '../sensitive';
 import { HIDDEN } from '../sensitive/readableText';
 import { usualReadings } from '../sensitive/usualReadings';
-import { isControlHidden, shownText } from './hiddenDetails';
+import { isControlHidden, shownText, showsCapture } from './hiddenDetails';
 import { isQuoted, quotedNames, SPACED } from './quotedNames';
 import { clean, MAX_TYPED } from './stepTitles';
 
@@ -19,7 +19,7 @@ const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
 const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hidden[_‑-](\d+)/gi;
 
 /** With the signs that models put around names instead of quotes. */
-const PLACEHOLDER = /(['‘‚‹〈《`*_]*)\[\[hidden-(\d+)\]\](['’‘›〉》`*_]*)/g;
+const PLACEHOLDER = /((?:['‘‚‹〈《`*_]|&#?\w+;)*)\[\[hidden-(\d+)\]\]((?:['’‘›〉》`*_]|&#?\w+;)*)/g;
 
 /** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
@@ -88,13 +88,6 @@ function namesHiddenByHand(step: Step): string[] {
   return [...quoted, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
 }
 
-/** Titles may quote other controls beside the clicked one. Text recognition misses some that are in sight. */
-function isOfAnother(name: string, { title, capture }: Step): boolean {
-  const own = clean(capture?.element?.name);
-  const quoted = quotedNames(title).map((each) => each.name);
-  return !capture?.typed && name !== own && [name, own].every((each) => quoted.includes(each));
-}
-
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
 export class HiddenNames {
   private readonly inTitles: Map<string, string[]>;
@@ -103,9 +96,7 @@ export class HiddenNames {
 
   constructor(steps: readonly Step[]) {
     this.inTitles = new Map(steps.map((step) => [step.id, hiddenNamesOf(step)]));
-    const names = steps.flatMap((step) =>
-      this.inTitles.get(step.id)!.filter((name) => !isOfAnother(name, step)),
-    );
+    const names = [...this.inTitles.values()].flat();
     const shown =
       names.length > 0
         ? steps
@@ -113,8 +104,14 @@ export class HiddenNames {
             .join('\n')
             .toLowerCase()
         : '';
+    // Text recognition misses the names of some controls.
+    const clicked = steps
+      .filter((step) => showsCapture(step) && this.inTitles.get(step.id)!.length === 0)
+      .map(({ capture }) => clean(capture?.element?.name));
     // Other steps may mean what another picture shows.
-    this.everywhere = patternOf(names.filter((name) => !shown.includes(name.toLowerCase())));
+    this.everywhere = patternOf(
+      names.filter((name) => !shown.includes(name.toLowerCase()) && !clicked.includes(name)),
+    );
   }
 
   /** A text of the guide, or of one of its steps, with a placeholder for each name. */

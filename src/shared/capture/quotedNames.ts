@@ -1,28 +1,34 @@
 /** Letters and digits of scripts that put blanks between words. */
 export const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{N}]';
 
-/** Each language has its own signs, and some close with what others open with. */
 const SIGN = '["“”„«»「」『』]';
-const PLAIN = SIGN.replace('[', '[^');
-const OPENING = `(?<!${SPACED})(?:["“”»](?![\\s.,;:!?)]|$)|[„«「『])`;
-const CLOSING = '(?:(?<=\\S)["“”«]|[»」』])';
-
-const SINGLE = new RegExp(`${OPENING}(${PLAIN}+)${CLOSING}`, 'gu');
+const PLAIN = '[^"“”„«»「」『』]';
+/** Each language has its own. */
+const QUOTES = ['""', '“”', '””', '„“', '„”', '«»', '»«', '「」', '『』'];
+const PAIR = new RegExp(QUOTES.map(([open, close]) => `${open}${PLAIN}+${close}`).join('|'), 'gu');
 /** From the first sign to the last, or to the end of a title that was cut. */
-const WHOLE = new RegExp(`${OPENING}(.+?)(?:${CLOSING}${PLAIN}*)?$`, 'su');
+const CLOSING = '(?:(?<=\\S)["“«]|[”»」』])';
+const WHOLE = new RegExp(`${SIGN}.+${CLOSING}(?=${PLAIN}*$)|(?<!${SPACED})${SIGN}.+$|${SIGN}.+${SIGN}`, 'su');
 
 interface Quoted {
   name: string;
   start: number;
+  end: number;
 }
 
 /** What a title quotes, such as the names of controls. */
 export function quotedNames(title: string): Quoted[] {
-  // Signs that are left over belong to a name.
-  const isClear = !new RegExp(SIGN).test(title.replace(SINGLE, ''));
-  const found = isClear ? Array.from(title.matchAll(SINGLE)) : [title.match(WHOLE)];
-  return found.flatMap((match) => (match ? { name: match[1]!, start: match.index! + 1 } : []));
+  const pairs = Array.from(title.matchAll(PAIR));
+  // Signs that are left over, or beside which only one blank stands, belong to a name.
+  const isClear =
+    !new RegExp(SIGN).test(title.replace(PAIR, '')) &&
+    pairs.every(([pair]) => /^.\s/.test(pair) === /\s.$/.test(pair));
+  const whole = isClear ? null : title.match(WHOLE);
+  return (whole ? [whole] : pairs).map(({ 0: quoted, index }) => {
+    const name = quoted.slice(1).replace(new RegExp(`${SIGN}$`), '');
+    return { name: name.trim(), start: index! + 1, end: index! + 1 + name.length };
+  });
 }
 
 export const isQuoted = (text: string, at: number): boolean =>
-  quotedNames(text).some(({ name, start }) => start <= at && at < start + name.length);
+  quotedNames(text).some(({ start, end }) => start <= at && at < end);
