@@ -1,7 +1,7 @@
 import type { OcrLine } from '../capture';
 import { escapeRegExp } from '../escapeRegExp';
 import type { ImageRect, Size } from '../geometry';
-import { lineSpans, spanBox } from '../sensitive/textAreas';
+import { lineSpans, spanBox, type WordSpan } from '../sensitive/textAreas';
 
 /** Shorter ends and beginnings are found in many other texts. */
 const FEWEST_LETTERS = 3;
@@ -21,8 +21,17 @@ const wordsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? []
 /** The same for “Keller, Anna” as for “Anna Keller”. */
 export const inAnyOrder = (text: string) => wordsOf(text).toSorted().join(' ');
 
-/** Finds the words of a text side by side, in whatever order. */
-export function findTurned(text: string, lines: readonly OcrLine[]): ImageRect[] {
+/** “Keller, Anna” and “Keller Anna” for “Anna Keller”. */
+export function turnedForms(text: string): string[] {
+  const words = wordsOf(text);
+  return words.slice(1).flatMap((_, at) => {
+    const [first, last] = [words.slice(0, at + 1).join(' '), words.slice(at + 1).join(' ')];
+    return [`${last}, ${first}`, `${last} ${first}`];
+  });
+}
+
+/** Finds the words of a text side by side, in whatever order, and with `isAlone` only where no other words are close. */
+export function findTurned(text: string, lines: readonly OcrLine[], isAlone = false): ImageRect[] {
   const wanted = inAnyOrder(text);
   const { length } = wordsOf(text);
   return lines.flatMap((line) => {
@@ -33,7 +42,12 @@ export function findTurned(text: string, lines: readonly OcrLine[]): ImageRect[]
     );
     return words.flatMap(([start], at) => {
       const end = words[at + length - 1]?.[1];
-      return end && inAnyOrder(read.slice(start, end)) === wanted ? spanBox(spans, start, end)! : [];
+      if (!end || inAnyOrder(read.slice(start, end)) !== wanted) return [];
+      const place = spanBox(spans, start, end)!;
+      const isClose = ({ word }: WordSpan) =>
+        Math.max(word.x - place.x - place.width, place.x - word.x - word.width) < place.height / 2;
+      const others = spans.filter((span) => span.end <= start || span.start >= end);
+      return isAlone && others.some(isClose) ? [] : place;
     });
   });
 }

@@ -300,6 +300,19 @@ test.each([
   expect(Math.min(...blurs.map(({ x }) => x))).toBeGreaterThan(90);
 });
 
+test.each([
+  ['in another order', ['Marchetti,', 'Ines', 'Haddad, Paolo'], ['•', '•', 'Haddad, Paolo']],
+  [
+    'between others of its name',
+    ['With Paolo Marchetti, Ines', 'Marchetti, Paolo Haddad'],
+    ['With Paolo •', '•, Paolo Haddad'],
+  ],
+])('no part of a name stays readable that goes on in the next row %s', (_, rows, readable) => {
+  const [before, now] = [list(['Ines Marchetti', 'Paolo Haddad']), list(rows)];
+  const { blurs } = refitBlurs([blur(95, 95, 150)], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(readable);
+});
+
 test.each(SEEDS)('in a list that is sorted by the other name, the same one is hidden (seed %i)', (seed) => {
   const upTo = randomFrom(seed);
   const people = ['Anna', 'Donatella', 'Ines', 'Paolo']

@@ -7,7 +7,7 @@ import { centerOf, covers, growRect, rectContains, rectsIntersect } from '../rec
 import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 import { type MovedWord, movedWords, shiftAround } from './movedWords';
-import { findRests, findTurned, inAnyOrder } from './partsOfText';
+import { findRests, findTurned, inAnyOrder, turnedForms } from './partsOfText';
 
 /** In letters. */
 const MOST_NOISE = 3;
@@ -154,17 +154,20 @@ function findAgain(
   const others = new Map<string, ImageRect[]>();
   for (const text of new Set(hidden.map((each) => each.text))) {
     const same = hidden.filter((each) => each.text === text);
-    const inRows = [
+    // The words of a name that was found are no parts of another one. Between other words, two people may share them.
+    const sure = [
       ...findTextAreas(lines, text, { wholeWord: true, inOneLine: true }),
-      ...findTurned(text, lines),
+      ...findTurned(text, lines, true),
     ];
-    // The words of a name that was found are no parts of another one.
-    const whole = [...inRows, ...findWhole(text, readableText(fresh, inRows))];
+    const wrapped = findTextAreas(readableText(fresh, sure), text, { wholeWord: true });
+    const found = [...sure, ...wrapped, ...findTurned(text, lines)];
+    const forms = found.length > 0 ? [] : turnedForms(text);
+    const whole = [...found, ...forms.flatMap((form) => findTextAreas(fresh, form, { wholeWord: true }))];
     const rests = findRests(text, readableText(fresh, whole), picture)
       .filter(({ place, isSure }) => isSure || same.some(({ expected }) => isAt(expected, place)))
       .map(({ place }) => place);
-    const exact = [...whole, ...rests];
-    const places = distinct(exact.length > 0 ? exact : findAlike(text, lines));
+    const alike = found.length + rests.length > 0 ? [] : findAlike(text, lines);
+    const places = distinct([...whole, ...rests, ...alike]);
     const seen = inSight(text, findPlain);
     const seenInNames = inSight(text, placesOf);
     const plain = findPlain(text, lines);
