@@ -193,8 +193,18 @@ describe('findTextAreas', () => {
     },
   );
 
-  it.each(['1.384,45€', '1.384,45 ¢'])('finds an amount that was read as %s', (read) => {
-    expect(boxes([line(read)], '1.384,45 €')).toEqual([box(0, read.length)]);
+  it.each([
+    ['1.384,45 €', '1.384,45€'],
+    ['1.384,45 €', '1.384,45 ¢'],
+    ['$ 17,411.20', '$17,411.20'],
+    ['+43 1 5321880', '+43 15321880'],
+    ['AB 12 34 56 C', 'AB123456C'],
+  ])('finds %s that was read as %s', (query, read) => {
+    expect(boxes([line(read)], query)).toEqual([box(0, read.length)]);
+  });
+
+  it('takes no part of a number for a short one', () => {
+    expect(boxes([line('Room 1204')], '2 04')).toEqual([]);
   });
 
   it('takes whole words only when asked', () => {

@@ -106,8 +106,9 @@ const inAddresses = (word: string) =>
 /** Words with fewer letters to go by would be taken for others. */
 const FEWEST_LETTERS = 5;
 
-/** Recognition loses the blank between an amount and its sign. */
+/** Recognition loses the blank between an amount and its sign, and those beside digits. */
 const isSign = (word: string) => !/[\p{L}\p{N}]/u.test(word);
+const touchesDigit = (word: string, next: string) => /\d$/.test(word) || /^\d/.test(next);
 
 const isLetter = (char: string) => /\p{L}/u.test(char);
 /** The longest first, to leave nothing of the text out. */
@@ -162,8 +163,8 @@ function misread(word: string): string {
 }
 
 /** A word before others. Where those don't match, it isn't tried in other ways, which would take hours for many words. */
-const beforeOthers = (word: string, at: number) =>
-  `(?=(?<word${at}>${word}(?![\\p{L}\\p{N}])))\\k<word${at}>`;
+const beforeOthers = (word: string, at: number, ends: boolean) =>
+  `(?=(?<word${at}>${word}${ends ? '(?![\\p{L}\\p{N}])' : ''}))\\k<word${at}>`;
 
 export interface QueryPattern {
   whole: RegExp;
@@ -179,16 +180,16 @@ export interface QueryPattern {
 function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindTextOptions): QueryPattern[] {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return [];
+  const isLong = words.join('').length >= FEWEST_LETTERS;
   type Read = (text: string) => string;
   const patternOf = (readWord: Read, readLetter: Read, flags: string, spare = 0): QueryPattern => {
     const parts = words.map(readWord);
     const joint = onlyPlain ? '\\s+' : JOINT;
-    const whole = parts.reduceRight(
-      (after, part, at) =>
-        beforeOthers(part, at) +
-        (isSign(words[at]!) || isSign(words[at + 1]!) ? `(?:${joint})?` : joint) +
-        after,
-    );
+    const whole = parts.reduceRight((after, part, at) => {
+      const mayTouch =
+        isSign(words[at]!) || isSign(words[at + 1]!) || (isLong && touchesDigit(words[at]!, words[at + 1]!));
+      return beforeOthers(part, at, !mayTouch) + (mayTouch ? `(?:${joint})?` : joint) + after;
+    });
     const alone = new RegExp(asWholeWord(whole), `g${flags}`);
     return {
       whole: wholeWord ? alone : new RegExp(whole, `g${flags}`),
