@@ -199,6 +199,9 @@ describe('findTextAreas', () => {
     ['$ 17,411.20', '$17,411.20'],
     ['+43 1 5321880', '+43 15321880'],
     ['AB 12 34 56 C', 'AB123456C'],
+    ['1 204', '1204'],
+    ['Lindenallee 47', 'Lindenalleen 47'],
+    ['Petersen – Berg', 'Petersen — Berg'],
   ])('finds %s that was read as %s', (query, read) => {
     expect(boxes([line(read)], query)).toEqual([box(0, read.length)]);
   });

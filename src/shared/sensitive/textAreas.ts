@@ -108,6 +108,8 @@ const FEWEST_LETTERS = 5;
 
 /** Recognition loses the blank between an amount and its sign, and those beside digits. */
 const isSign = (word: string) => !/[\p{L}\p{N}]/u.test(word);
+/** Fewer are a part of many other numbers. */
+const FEWEST_DIGITS = 4;
 const touchesDigit = (word: string, next: string) => /\d$/.test(word) || /^\d/.test(next);
 
 const isLetter = (char: string) => /\p{L}/u.test(char);
@@ -163,8 +165,8 @@ function misread(word: string): string {
 }
 
 /** A word before others. Where those don't match, it isn't tried in other ways, which would take hours for many words. */
-const beforeOthers = (word: string, at: number, ends: boolean) =>
-  `(?=(?<word${at}>${word}${ends ? '(?![\\p{L}\\p{N}])' : ''}))\\k<word${at}>`;
+const beforeOthers = (word: string, at: number, end: string) =>
+  `(?=(?<word${at}>${word}(?!${end})))\\k<word${at}>`;
 
 export interface QueryPattern {
   whole: RegExp;
@@ -180,7 +182,7 @@ export interface QueryPattern {
 function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindTextOptions): QueryPattern[] {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return [];
-  const isLong = words.join('').length >= FEWEST_LETTERS;
+  const isLong = words.join('').length >= FEWEST_DIGITS;
   type Read = (text: string) => string;
   const patternOf = (readWord: Read, readLetter: Read, flags: string, spare = 0): QueryPattern => {
     const parts = words.map(readWord);
@@ -188,7 +190,9 @@ function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindT
     const whole = parts.reduceRight((after, part, at) => {
       const mayTouch =
         isSign(words[at]!) || isSign(words[at + 1]!) || (isLong && touchesDigit(words[at]!, words[at + 1]!));
-      return beforeOthers(part, at, !mayTouch) + (mayTouch ? `(?:${joint})?` : joint) + after;
+      const endsInLetter = /\p{L}$/u.test(words[at]!);
+      const end = !mayTouch ? '[\\p{L}\\p{N}]' : endsInLetter ? '\\p{L}' : '[]';
+      return beforeOthers(part, at, end) + (mayTouch ? `(?:${joint})?` : joint) + after;
     });
     const alone = new RegExp(asWholeWord(whole), `g${flags}`);
     return {

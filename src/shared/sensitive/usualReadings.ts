@@ -17,7 +17,7 @@ const READINGS: Record<string, string> = {
   u: 'i ii iu ui ti li l G',
 };
 
-const SIGNS: Record<string, string> = { '€': '¢ £ C 6 e E' };
+const SIGNS: Record<string, string> = { '€': '¢ £ C 6 e E', '–': '— -', '—': '– -' };
 
 /** What Unicode does not take apart into a plain letter and its mark. */
 const PLAIN: Record<string, string> = {
