@@ -284,11 +284,11 @@ export function withHidden(
   }
   // Recognised text tells what to blur: that of another picture would leave secrets in sight.
   if (isNew) return { ...changed, ocrText: known ? HIDDEN : null, ocrWords: null };
-  if (!before.ocrText) return changed;
+  if (before.ocrText === '') return changed;
 
   const earlier = before.annotations.filter(isBlur);
   const isHidden = !blurs.every((blur) => isUnder(blur, earlier));
-  const isBare = before.ocrText.includes(HIDDEN) && !earlier.every((blur) => isUnder(blur, blurs));
+  const isBare = before.ocrText?.includes(HIDDEN) && !earlier.every((blur) => isUnder(blur, blurs));
   const words = isHidden && storedWords(db, id);
   const text = words ? readable(words, blurs) : isHidden ? { ocrText: HIDDEN, ocrWords: null } : {};
   return { ...changed, ...text, ...(isBare && { ocrWords: null }) };

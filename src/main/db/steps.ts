@@ -220,15 +220,19 @@ export class StepRepo extends StepTable {
       .get(guideId, JSON.stringify(pictures)) as number;
   }
 
-  /** Steps whose text has hidden letters and no word boxes: a blur may have gone since it was read. */
-  partlyRead(limit: number): string[] {
+  /**
+   * Steps whose text has hidden letters and no word boxes, as a blur may have gone since it was read, or that hide
+   * something and were never read. Leaves out those that show one of the pictures in `except`.
+   */
+  partlyRead(limit: number, except: readonly string[]): string[] {
     return this.db
       .prepare(
         `SELECT id FROM steps WHERE ocr_words IS NULL AND image_path IS NOT NULL AND deleted_at IS NULL
-         AND instr(ocr_text, ?) ORDER BY created_at DESC LIMIT ?`,
+         AND (instr(ocr_text, ?) OR ocr_text IS NULL AND instr(annotations, '"kind":"blur"'))
+         AND image_path NOT IN (SELECT value FROM json_each(?)) ORDER BY created_at DESC LIMIT ?`,
       )
       .pluck()
-      .all(HIDDEN, limit) as string[];
+      .all(HIDDEN, JSON.stringify(except), limit) as string[];
   }
 
   /** Null when the picture has yet to be recognised. */

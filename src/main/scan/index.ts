@@ -268,7 +268,8 @@ export class ScanService {
     for (const picture of this.pending.pictures)
       if (!this.queued.includes(picture)) this.queue(picture, this.pending.redacts(picture));
     this.hideInRetaken();
-    for (const id of this.options.steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
+    for (const id of this.options.steps.partlyRead(MOST_RESUMED, this.queued))
+      this.later('reading', () => this.words(id));
   }
 
   private holders(picture: string): HiddenOn[] {
@@ -370,7 +371,10 @@ export class ScanService {
     if (stored) return stored;
     const read = await this.read(stepId);
     if (!read) return [];
-    this.store(read.step, wordsOf(read.text), []);
+    const lines = wordsOf(read.text);
+    // The step itself stays as it is, for whoever goes by its change time.
+    steps.write(stepId, { ocrText: joinLines(lines), ocrWords: lines }, read.step.updatedAt);
+    this.index([stepId]);
     this.followText();
     // The guide check judges a screenshot by its stored text.
     changed();
@@ -428,14 +432,18 @@ export class ScanService {
       if (!steps.db.open) return;
       this.hideInRetaken();
       const ids = this.takeHiddenText();
-      try {
-        // The index is in every backup too. Its failure must cost no blur.
-        replaceIndexedSteps(steps.db, ids);
-      } catch (error) {
-        console.error('[library] Old text stays in the index until the next search', error);
-      }
+      this.index(ids);
       for (const id of ids) if (!steps.ocrWords(id)) this.later('reading', () => this.words(id));
     });
+  }
+
+  private index(stepIds: string[]): void {
+    try {
+      // The index is in every backup too. Its failure must cost no blur.
+      replaceIndexedSteps(this.options.steps.db, stepIds);
+    } catch (error) {
+      console.error('[library] Old text stays in the index until the next search', error);
+    }
   }
 
   /** A failure is only logged, and the queue goes on. */

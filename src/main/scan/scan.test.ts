@@ -276,12 +276,13 @@ test('pages hear when text is unmasked, and a bullet in the picture is no mask',
   expect(steps.require(id).ocrText).toBe('· ada@example.com');
 });
 
-test('a step without word boxes keeps no text under a new blur', async () => {
+test.each(['Code 1234', null])('without word boxes, a new blur has the text read anew: %s', async (known) => {
   recognize.mockReset().mockRejectedValueOnce(new Error('quitting')).mockResolvedValue(read('Code 1234'));
   const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
   const id = addStep();
-  steps.applyScan(id, 'Code 1234', []);
+  steps.write(id, { ocrText: known });
   steps.setAnnotations(id, [drawn]);
+  const { updatedAt } = steps.require(id);
   scan.followText();
   expect(steps.require(id).ocrText).toBe('•');
   await eventually(() => expect(recognize).toHaveBeenCalledTimes(1));
@@ -290,6 +291,7 @@ test('a step without word boxes keeps no text under a new blur', async () => {
   scan.resume();
   await eventually(() => expect(steps.require(id).ocrText).toBe('Code ••••'));
   expect(blurs(id)).toEqual([drawn]);
+  expect(steps.require(id).updatedAt).toBe(updatedAt);
 });
 
 const CARD = 'Card 4111111111111111';

@@ -139,10 +139,9 @@ test('a hidden name is hidden in all texts', () => {
   );
 });
 
-test('what was clicked in sight is told in other texts, also where recognition missed it', () => {
-  const opened = step('Open "Marta" and click "Apply"', { name: 'Marta', bounds: ROW });
-  const applied = step('Click "Apply"', { name: 'Apply', bounds: NEXT_ROW }, { id: 'next' });
-  expect(new HiddenNames([opened, applied]).hide('Marta, Apply')).toBe('[[hidden-1]], Apply');
+test('a title that quotes other controls does not hide them everywhere', () => {
+  const names = new HiddenNames([step('Open "Marta" and click "Apply"', { name: 'Marta', bounds: ROW })]);
+  expect(names.hide('Marta, Apply')).toBe('[[hidden-1]], Apply');
 });
 
 test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hidden-1\\]\\]'])(

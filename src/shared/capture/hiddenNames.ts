@@ -6,7 +6,7 @@ import type { Step } from '../records';
 import { detectSensitive } from '../sensitive';
 import { HIDDEN } from '../sensitive/readableText';
 import { usualReadings } from '../sensitive/usualReadings';
-import { isControlHidden, shownText, showsCapture } from './hiddenDetails';
+import { isControlHidden, shownText } from './hiddenDetails';
 import { isQuoted, quotedNames, SPACED } from './quotedNames';
 import { clean, MAX_TYPED } from './stepTitles';
 
@@ -18,8 +18,9 @@ const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
 /** Models change a placeholder now and then. */
 const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hidden[_‑-](\d+)/gi;
 
-/** With the signs that models put around names instead of quotes. */
-const PLACEHOLDER = /((?:['‘‚‹〈《`*_]|&#?\w+;)*)\[\[hidden-(\d+)\]\]((?:['’‘›〉》`*_]|&#?\w+;)*)/g;
+/** What models put around names instead of quotes. */
+const OTHER_QUOTES = "(?:['‘’‚‹›〈〉《》`*]|&(?:#3[49]|apos|\\w*quot?);)*";
+const PLACEHOLDER = new RegExp(`(${OTHER_QUOTES})\\[\\[hidden-(\\d+)\\]\\](${OTHER_QUOTES})`, 'g');
 
 /** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
@@ -47,11 +48,11 @@ function isInSight(text: string, name: string): boolean {
 }
 
 /** The parts of a step's title that its picture hides. */
-export function hiddenNamesOf(step: Step): string[] {
+function hiddenNamesOf(step: Step, surely = false): string[] {
   const blurs = step.imagePath === null ? [] : step.annotations.filter(isAnnotation).filter(isBlur);
   const kinds = blurs.map(({ reason }) => reason);
   const values = detectSensitive(step.title, kinds).map(({ text }) => text);
-  const names = [...new Set([...values, ...namesHiddenByHand(step)])];
+  const names = [...new Set([...values, ...namesHiddenByHand(step, surely)])];
   const shown = shownText(step).ocrText ?? '';
   // The capture has masked a part of some names itself.
   return names.filter((name) =>
@@ -71,8 +72,11 @@ function placeOfName({ click, capture }: Step): Rect | null {
   return isOfRow ? { ...bounds, x: 0, width: ROW_WIDTH } : bounds;
 }
 
-/** What the title tells of the clicked control, if somebody has blurred its name. */
-function namesHiddenByHand(step: Step): string[] {
+/**
+ * What the title tells of the clicked control, if somebody has blurred its name. With `surely` not what else a title
+ * quotes beside it: recognition misses some controls that are in sight.
+ */
+function namesHiddenByHand(step: Step, surely: boolean): string[] {
   const { title, capture } = step;
   const { element, typed } = capture ?? {};
   const annotations = step.annotations.filter(
@@ -85,7 +89,8 @@ function namesHiddenByHand(step: Step): string[] {
   const quoted = quotedNames(title).map(({ name }) => name);
   const name = clean(element?.name);
   const isCaption = typed && !BOXES.includes(element?.controlType ?? '');
-  return [...quoted, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
+  const others = surely && quoted.includes(name) ? [] : quoted;
+  return [...others, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
 }
 
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
@@ -96,7 +101,7 @@ export class HiddenNames {
 
   constructor(steps: readonly Step[]) {
     this.inTitles = new Map(steps.map((step) => [step.id, hiddenNamesOf(step)]));
-    const names = [...this.inTitles.values()].flat();
+    const names = steps.flatMap((step) => hiddenNamesOf(step, true));
     const shown =
       names.length > 0
         ? steps
@@ -104,14 +109,8 @@ export class HiddenNames {
             .join('\n')
             .toLowerCase()
         : '';
-    // Text recognition misses the names of some controls.
-    const clicked = steps
-      .filter((step) => showsCapture(step) && this.inTitles.get(step.id)!.length === 0)
-      .map(({ capture }) => clean(capture?.element?.name));
     // Other steps may mean what another picture shows.
-    this.everywhere = patternOf(
-      names.filter((name) => !shown.includes(name.toLowerCase()) && !clicked.includes(name)),
-    );
+    this.everywhere = patternOf(names.filter((name) => !shown.includes(name.toLowerCase())));
   }
 
   /** A text of the guide, or of one of its steps, with a placeholder for each name. */

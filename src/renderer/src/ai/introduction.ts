@@ -5,12 +5,13 @@ import {
   type SummaryInput,
   summaryPrompt,
 } from '@shared/ai/prompts';
+import { HiddenNames } from '@shared/capture/hiddenNames';
 import { htmlToText, sanitizeStored } from '@shared/export/richtext';
 import { cutText } from '@shared/json';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders, readersNumbers } from '@shared/stepLinks';
+import { waitForScans } from '@/export/waitForScans';
 import { useSettings } from '@/stores/settings';
-import { knownSteps } from './knownSteps';
 import { ask } from './requests';
 
 type StepText = SummaryInput['steps'][number];
@@ -33,10 +34,12 @@ export async function writeIntroduction(
   signal: AbortSignal,
   written?: ReadonlyMap<string, Pick<StepText, 'title' | 'description'>>,
 ): Promise<SummaryAnswer> {
+  await waitForScans(guide.id, { signal });
   // The introduction may name steps, so it goes by what readers will see.
-  const { steps: whole, names } = await knownSteps(guide.id, signal);
+  const whole = await api.steps.list(guide.id);
   const numbers = readersNumbers(whole);
   const numbered = numberedForReaders(whole);
+  const names = new HiddenNames(whole);
   const steps = all.flatMap(({ id, title, description }): StepText[] => {
     const number = numbers.get(id);
     if (number === undefined) return [];

@@ -4,11 +4,12 @@ import {
   type TranslationSegment,
   translatePrompt,
 } from '@shared/ai/prompts';
+import { HiddenNames } from '@shared/capture/hiddenNames';
 import { decodeEntities, richFromTyped, sanitizeStored } from '@shared/export/richtext';
 import type { CopyTexts } from '@shared/library';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders } from '@shared/stepLinks';
-import { knownSteps } from './knownSteps';
+import { waitForScans } from '@/export/waitForScans';
 import { ask } from './requests';
 
 interface Translating {
@@ -32,10 +33,11 @@ export async function translateGuide(
   target: string,
   { signal, onProgress }: Translating,
 ): Promise<Translation> {
-  const { steps, names } = await knownSteps(guideId, signal);
-  const guide = await api.guides.get(guideId);
+  await waitForScans(guideId, { signal });
+  const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
   if (!guide) throw new Error('This guide is no longer available.');
   const segments = segmentsOf(guide, steps);
+  const names = new HiddenNames(steps);
   const batches = batchSegments(
     segments.map(({ id, text }) => ({ id, text: names.hide(text, id.split(':')[0]) })),
   );

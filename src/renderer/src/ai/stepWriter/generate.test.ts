@@ -3,7 +3,6 @@ import type { StepInput, StepPatch } from '@shared/library';
 import { defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { realCore } from '../../../../../test/support/realCore';
-import type { TestService } from '../../../../main/service/testService';
 
 vi.hoisted(() => vi.stubGlobal('api', { on: () => {} }));
 
@@ -12,12 +11,9 @@ import { generate, noReview, type Review } from './generate';
 import { candidatesOf, defaultOptions, planRow } from './plan';
 
 const complete = vi.fn<(request: AiRequest) => Promise<string>>();
-let screen: TestService['screen'];
 
 beforeEach(() => {
-  const core = realCore();
-  Object.assign(core.api, { ai: { complete } });
-  screen = core.screen;
+  Object.assign(realCore().api, { ai: { complete } });
   complete.mockReset();
   const ai = { ...defaultSettings.ai, sendScreenshots: false };
   useSettings.setState({ settings: { ...defaultSettings, ai } });
@@ -84,18 +80,6 @@ test('a name that the picture hides is not sent, and stays only in the title tha
   expect(JSON.stringify(complete.mock.calls)).not.toContain('Keller');
   expect(rows).toMatchObject([{ title: 'Click "Keller, Anna"', description: 'Click "…"' }]);
   expect(intro).toMatchObject({ title: 'Orders' });
-});
-
-test('pictures that were added are read to tell which names they hide', async () => {
-  complete.mockResolvedValue('{}');
-  screen.text = 'Keller, Anna\nSave';
-  const blur = { kind: 'blur', id: 'a', reason: 'manual', x: 0, y: 0, width: 130, height: 20 } as const;
-  const added = { imagePath: '1.png', annotations: [blur] };
-  await improve(0, [
-    { title: 'Click "Keller, Anna"', ...added },
-    { title: 'Click "Save"', ...added },
-  ]);
-  expect(complete.mock.calls.at(-1)![0].text).toContain('1. Click "[[hidden-1]]"\n2. Click "Save"');
 });
 
 test('the run ends once the provider has refused two requests', async () => {

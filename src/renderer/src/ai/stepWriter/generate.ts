@@ -1,6 +1,7 @@
 import { parseStepAnswer, type SummaryAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
 import { isRefusal } from '@shared/ai/refusals';
 import type { AiPreferences } from '@shared/ai/types';
+import { HiddenNames } from '@shared/capture/hiddenNames';
 import type { Guide } from '@shared/records';
 import { runPool } from '@shared/runPool';
 import { readersNumbers } from '@shared/stepLinks';
@@ -8,7 +9,6 @@ import { waitForScans } from '@/export/waitForScans';
 import { errorMessage } from '@/lib/errorMessage';
 import { useSettings } from '@/stores/settings';
 import { writeIntroduction } from '../introduction';
-import { knownSteps } from '../knownSteps';
 import { aiScreenshot, ask } from '../requests';
 import type { VideoHints } from '../videoHints';
 import { type Candidate, candidatesOf, planRow, type SuggestionRow, type WriterOptions } from './plan';
@@ -144,8 +144,12 @@ async function writeStep(
 
   const extras = { narration: hints?.narration[step.id], previousScreen: earlier !== null };
   // Without screenshots, nobody has waited for what is hidden in them.
-  const { steps, names } = await knownSteps(guide.id, signal);
-  const hidesMore = await api.steps.isAnyHidden(guide.id, step.id);
+  await waitForScans(guide.id, { signal });
+  const [steps, hidesMore] = await Promise.all([
+    api.steps.list(guide.id),
+    api.steps.isAnyHidden(guide.id, step.id),
+  ]);
+  const names = new HiddenNames(steps);
   const whole = { title: guide.title, steps, hidesMore, names };
   const readersNumber = readersNumbers(steps).get(step.id) ?? number;
   const context = stepContext(step, whole, readersNumber, before, after, image !== null, extras);
