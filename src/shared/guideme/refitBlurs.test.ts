@@ -313,6 +313,15 @@ test.each([
   expect(readableIn(now, blurs)).toEqual(readable);
 });
 
+test('a text is hidden where its first row reads like one that stood in sight', () => {
+  const [before, now] = [
+    list(['Falcon Trading Partners', 'Falcon Trading']),
+    list(['Falcon Trading', 'Partners']),
+  ];
+  const { blurs } = refitBlurs([blur(95, 95, 240)], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(['•', '•']);
+});
+
 test.each(SEEDS)('in a list that is sorted by the other name, the same one is hidden (seed %i)', (seed) => {
   const upTo = randomFrom(seed);
   const people = ['Anna', 'Donatella', 'Ines', 'Paolo']

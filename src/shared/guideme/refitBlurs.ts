@@ -161,6 +161,7 @@ function findAgain(
     ];
     const wrapped = findTextAreas(readableText(fresh, sure), text, { wholeWord: true });
     const found = [...sure, ...wrapped, ...findTurned(text, lines)];
+    if (found.length === 0) found.push(...findTextAreas(lines, text, { wholeWord: true }));
     const forms = found.length > 0 ? [] : turnedForms(text);
     const whole = [...found, ...forms.flatMap((form) => findTextAreas(fresh, form, { wholeWord: true }))];
     const rests = findRests(text, readableText(fresh, whole), picture)
