@@ -170,6 +170,13 @@ test.each([
   expect(hidden({ ...clicked, title })).not.toContain('Marta');
 });
 
+test('a name that also stood without quotes gets none', () => {
+  const clicked = step('Click "Marta"', undefined, { capture: null });
+  const description = 'Select "Marta", and file Invoice_Marta.pdf';
+  const names = new HiddenNames([clicked]);
+  expect(names.restore(names.hide(description), description)).toBe(description);
+});
+
 const PARTS = ['1', 'hidden', '[', ']', '$&', '\\', '"', '<b>', '&amp;', '&', 'Marta', 'Li', '😀', ' '];
 
 test.each(seeds(20))('no hidden name is told, and titles come back as they were (seed %i)', (seed) => {

@@ -7,7 +7,7 @@ import { detectSensitive } from '../sensitive';
 import { HIDDEN } from '../sensitive/readableText';
 import { usualReadings } from '../sensitive/usualReadings';
 import { isControlHidden, shownText } from './hiddenDetails';
-import { isQuoted, quotedNames, SPACED } from './quotedNames';
+import { isQuoted, quotedNames, quotesName, SPACED } from './quotedNames';
 import { clean, MAX_TYPED } from './stepTitles';
 
 const WORD = '[\\p{L}\\p{N}]';
@@ -137,9 +137,8 @@ export class HiddenNames {
     const mended = this.mend(text);
     return mended.replace(PLACEHOLDER, (_, before, place, after, at) => {
       const name = this.found[place - 1];
-      const start = name === undefined ? -1 : original.indexOf(name);
-      if (start < 0) return `${before}…${after}`;
-      if (!isQuoted(original, start) || isQuoted(mended, at)) return `${before}${name}${after}`;
+      if (name === undefined || !original.includes(name)) return `${before}…${after}`;
+      if (!quotesName(original, name) || isQuoted(mended, at)) return `${before}${name}${after}`;
       return before && after ? `"${name}"` : `${before}"${name}"${after}`;
     });
   }

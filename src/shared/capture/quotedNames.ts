@@ -1,3 +1,5 @@
+import { escapeRegExp } from '../escapeRegExp';
+
 /** Letters and digits of scripts that put blanks between words. */
 export const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{N}]';
 
@@ -29,6 +31,10 @@ export function quotedNames(title: string): Quoted[] {
     return { name: name.trim(), start: index! + 1, end: index! + 1 + name.length };
   });
 }
+
+/** Whether a text quotes the name wherever it has it. */
+export const quotesName = (text: string, name: string): boolean =>
+  Array.from(text.matchAll(new RegExp(escapeRegExp(name), 'g'))).every(({ index }) => isQuoted(text, index));
 
 export const isQuoted = (text: string, at: number): boolean =>
   quotedNames(text).some(({ start, end }) => start <= at && at < end);
