@@ -3,7 +3,7 @@ import { newId } from '../annotations/drawShape';
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Point, Rect, Size } from '../geometry';
 import { groupBy } from '../groupBy';
-import { centerOf, covers, growRect, rectContains, rectsIntersect } from '../rects';
+import { centerOf, covers, growRect, rectContains, rectsIntersect, unionRects } from '../rects';
 import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 import { type MovedWord, movedWords, shiftAround } from './movedWords';
@@ -240,7 +240,7 @@ type Found = Omit<HiddenText, 'isSure'>;
 function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading, now: Reading): Found[] {
   const words = movedWords(lines, now.lines);
   const readings = [lines, extraLines]
-    .map((each) => hiddenIn(each, blur, words))
+    .map((each) => inOneRow(hiddenIn(each, blur, words), now))
     .filter((each) => each.length > 0);
   const isThere = ({ text }: Found) => placesOf(text, linesOf(now)).length > 0;
   return readings.find((texts) => texts.every(isThere)) ?? readings[0] ?? [];
@@ -251,6 +251,20 @@ function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: Reading)
   const first = blurs.find(({ id }) => id === blur.id);
   const by = first && { x: blur.x - first.x, y: blur.y - first.y };
   return by ? textsUnder(first, reading, now).map((text) => ({ ...text, box: moved(text.box, by) })) : [];
+}
+
+/** A text that went on in the next row may stand in one by now. */
+function inOneRow(texts: Found[], now: Reading): Found[] {
+  const text = texts.map((each) => each.text).join(' ');
+  const isThere = findTextAreas(linesOf(now), text, { wholeWord: true, inOneLine: true }).length > 0;
+  if (texts.length < 2 || !isThere) return texts;
+  return [
+    {
+      text,
+      box: unionRects(texts.map(({ box }) => box))!,
+      expected: texts.flatMap(({ expected }) => expected),
+    },
+  ];
 }
 
 function hiddenIn(lines: readonly OcrLine[], blur: BlurMark, words: readonly MovedWord[]): Found[] {
