@@ -240,7 +240,7 @@ type Found = Omit<HiddenText, 'isSure'>;
 function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading, now: Reading): Found[] {
   const words = movedWords(lines, now.lines);
   const readings = [lines, extraLines]
-    .map((each) => inOneRow(hiddenIn(each, blur, words), now))
+    .map((each) => withWhole(hiddenIn(each, blur, words), now))
     .filter((each) => each.length > 0);
   const isThere = ({ text }: Found) => placesOf(text, linesOf(now)).length > 0;
   return readings.find((texts) => texts.every(isThere)) ?? readings[0] ?? [];
@@ -253,18 +253,13 @@ function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: Reading)
   return by ? textsUnder(first, reading, now).map((text) => ({ ...text, box: moved(text.box, by) })) : [];
 }
 
-/** A text that went on in the next row may stand in one by now. */
-function inOneRow(texts: Found[], now: Reading): Found[] {
+/** With the whole text, where one that went on in the next row may stand in one by now. */
+function withWhole(texts: Found[], now: Reading): Found[] {
   const text = texts.map((each) => each.text).join(' ');
   const isThere = findTextAreas(linesOf(now), text, { wholeWord: true, inOneLine: true }).length > 0;
   if (texts.length < 2 || !isThere) return texts;
-  return [
-    {
-      text,
-      box: unionRects(texts.map(({ box }) => box))!,
-      expected: texts.flatMap(({ expected }) => expected),
-    },
-  ];
+  const box = unionRects(texts.map((each) => each.box))!;
+  return [...texts, { text, box, expected: texts.flatMap(({ expected }) => expected) }];
 }
 
 function hiddenIn(lines: readonly OcrLine[], blur: BlurMark, words: readonly MovedWord[]): Found[] {
