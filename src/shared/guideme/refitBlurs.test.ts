@@ -314,11 +314,19 @@ test.each([
 });
 
 test('no part of a name stays readable that no longer goes on in the next row', () => {
-  const before = list(['Keller,', 'Oskar', 'Keller,', 'Paolo', 'Lindqvist,', 'Paolo']);
-  const now = list(['Keller, Oskar', 'Keller, Paolo', 'Customers', 'Lindqvist, Paolo']);
-  const mark = { ...blur(95, 175, 90), height: 70 };
+  const before = list([
+    'Anna Brandt',
+    'Donatella',
+    'Brandt',
+    'Donatella',
+    'Haddad',
+    'Oskar Brandt',
+    'Oskar Haddad',
+  ]);
+  const now = list(['Anna Brandt', 'Donatella Brandt', 'Donatella Haddad', 'Oskar Brandt', 'Oskar Haddad']);
+  const mark = { ...blur(95, 215, 110), height: 70 };
   const { blurs } = refitBlurs([mark], { before, now }, PICTURE, { x: 0, y: 0 });
-  expect(readableIn(now, blurs)[1]).toBe('•');
+  expect(readableIn(now, blurs)[2]).toBe('•');
 });
 
 test('a text is hidden where its first row reads like one that stood in sight', () => {
