@@ -46,8 +46,15 @@ export function findTurned(text: string, lines: readonly OcrLine[], isAlone = fa
       const place = spanBox(spans, start, end)!;
       const isClose = ({ word }: WordSpan) =>
         Math.max(word.x - place.x - place.width, place.x - word.x - word.width) < place.height / 2;
-      const others = spans.filter((span) => span.end <= start || span.start >= end);
-      return isAlone && others.some(isClose) ? [] : place;
+      const [own, others] = [true, false].map((isOwn) =>
+        spans.filter((span) => (span.end > start && span.start < end) === isOwn),
+      );
+      // Recognition may read two cells as one line.
+      const isApart = own!.some(({ word }, next) => {
+        const last = own![next - 1]?.word;
+        return last && word.x - last.x - last.width > place.height;
+      });
+      return isApart || (isAlone && others!.some(isClose)) ? [] : place;
     });
   });
 }

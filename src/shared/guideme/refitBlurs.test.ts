@@ -329,6 +329,53 @@ test('no part of a name stays readable that no longer goes on in the next row', 
   expect(readableIn(now, blurs)[2]).toBe('•');
 });
 
+test.each(SEEDS)(
+  'two names that no longer go on in the next row are hidden, both under one blur (seed %i)',
+  (seed) => {
+    const upTo = randomFrom(seed);
+    const mixed = (texts: string[]) => texts.toSorted(() => upTo(2) - 0.5);
+    const people = mixed(
+      ['Ana', 'Leonie', 'Yusuf'].flatMap((first) => ['Petrov', 'Winter'].map((last) => `${first} ${last}`)),
+    );
+    const at = upTo(people.length - 1);
+    const sorted = mixed(people);
+    const [before, now] = [list(people.flatMap((name) => name.split(' '))), list(sorted)];
+    const mark = { ...blur(95, 95 + 80 * at, 100), height: 150 };
+    const readable = readableIn(now, refitBlurs([mark], { before, now }, PICTURE, { x: 0, y: 0 }).blurs);
+    expect(people.slice(at, at + 2).map((name) => readable[sorted.indexOf(name)])).toEqual(['•', '•']);
+  },
+);
+
+test('a part of a text is hidden wherever it stands alone, also after its rows broke elsewhere', () => {
+  const [first, before, now] = [
+    list(['Wiebke', 'Harms Lindenweg 48', 'Two days']),
+    list(['Wiebke Harms', 'Lindenweg 48', 'Two days']),
+    list(['Wiebke Harms Lindenweg 48', 'Two days', 'Parcel', 'Signed by Wiebke Harms']),
+  ];
+  const mark = { ...blur(95, 95, 190), height: 70 };
+  const origins = [{ ...first, blurs: [mark] }];
+  const { blurs } = refitBlurs([mark], { before, now, origins }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs).join()).not.toMatch(/Wiebke|Harms|Lindenweg|48/);
+});
+
+test('a name is hidden whose first row reads like one that is gone, also where it stands whole elsewhere', () => {
+  const [before, now] = [
+    list(['Petra Lohse', 'Petra Lohse Ackerbeck']),
+    list(['Chosen: Petra Lohse Ackerbeck', 'Petra Lohse', 'Ackerbeck']),
+  ];
+  const { blurs } = refitBlurs([blur(95, 135, 220)], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(['Chosen: •', '•', '•']);
+});
+
+test('a name is hidden, and not the words that two cells with a gap between make up', () => {
+  const before = reading([100, 100, 'Henrike Winter'], [400, 100, 'Henrike Sandoval']);
+  const rows = [word('Winter', 100, 124), word('Henrike', 400, 124)];
+  const now = reading([100, 100, 'Henrike'], [400, 148, 'Sandoval']);
+  now.lines.splice(1, 0, { text: 'Winter Henrike', words: rows });
+  const { blurs } = refitBlurs([blur(95, 95, 150)], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(['•', '•Henrike', 'Sandoval']);
+});
+
 test('a text is hidden where its first row reads like one that stood in sight', () => {
   const [before, now] = [
     list(['Falcon Trading Partners', 'Falcon Trading']),

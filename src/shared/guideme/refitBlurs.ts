@@ -75,7 +75,7 @@ export function refitBlurs(
     const first = origins[since] ? textsSince(blur, origins[since], now) : last;
     // The old screenshot may show only a part of what the blur hid at first.
     const isOther = ({ text }: Found) => !first.some((whole) => whole.text.includes(text));
-    const texts = [...first, ...last.filter(isOther)].map((each) => {
+    const texts = [...withWhole(first, now), ...last.filter(isOther)].map((each) => {
       const isSure = lettersOf(each.text).length > MOST_NOISE || blur.height < 2 * each.box.height;
       return { ...each, expected: [moved(each.box, around), ...each.expected], isSure };
     });
@@ -98,8 +98,8 @@ export function refitBlurs(
     ...find(text, bareEarlier.flat()).map(() => []),
   ];
   const texts = hidden.flatMap((each) => each.texts);
-  const fresh = readableText(lines, wordsThatStay(before, now, blurs));
-  const { homes, others } = findAgain(texts, inSight, lines, fresh, picture);
+  const stay = wordsThatStay(before, now, blurs);
+  const { homes, others } = findAgain(texts, inSight, lines, stay, picture);
 
   const kept: typeof hidden = [];
   for (const each of hidden) {
@@ -145,10 +145,13 @@ function findAgain(
   hidden: readonly HiddenText[],
   inSight: InSight,
   lines: readonly OcrLine[],
-  /** The same without what stood in sight before: that holds no parts of a hidden text. */
-  fresh: readonly OcrLine[],
+  /** What stood in sight before, and holds no parts of a hidden text. */
+  stay: readonly OcrWord[],
   picture: Size,
 ) {
+  const fresh = readableText(lines, stay);
+  const isFresh = (place: ImageRect) =>
+    !stay.some((word) => rectsIntersect(growRect(place, -TEXT_PAD), word));
   /** By the texts and their places in the old screenshot. */
   const homes = new Map<string, ImageRect>();
   const others = new Map<string, ImageRect[]>();
@@ -159,11 +162,15 @@ function findAgain(
       ...findTextAreas(lines, text, { wholeWord: true, inOneLine: true }),
       ...findTurned(text, lines, true),
     ];
-    const wrapped = findTextAreas(readableText(fresh, sure), text, { wholeWord: true });
-    const found = [...sure, ...wrapped, ...findTurned(text, lines)];
+    // One row of a text that goes on in the next may read like another that stood in sight.
+    const findWrapped = (form: string) =>
+      findTextAreas(readableText(lines, sure), form, { wholeWord: true }).filter((place, _, rows) =>
+        rows.some((row) => isFresh(row) && rectsIntersect(growRect(row, 2 * row.height), place)),
+      );
+    const found = [...sure, ...findWrapped(text), ...findTurned(text, lines)];
     if (found.length === 0) found.push(...findTextAreas(lines, text, { wholeWord: true }));
     const forms = found.length > 0 ? [] : turnedForms(text);
-    const whole = [...found, ...forms.flatMap((form) => findTextAreas(fresh, form, { wholeWord: true }))];
+    const whole = [...found, ...forms.flatMap(findWrapped)];
     const rests = findRests(text, readableText(fresh, whole), picture)
       .filter(({ place, isSure }) => isSure || same.some(({ expected }) => isAt(expected, place)))
       .map(({ place }) => place);
@@ -240,7 +247,7 @@ type Found = Omit<HiddenText, 'isSure'>;
 function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading, now: Reading): Found[] {
   const words = movedWords(lines, now.lines);
   const readings = [lines, extraLines]
-    .map((each) => withWhole(hiddenIn(each, blur, words), now))
+    .map((each) => hiddenIn(each, blur, words))
     .filter((each) => each.length > 0);
   const isThere = ({ text }: Found) => placesOf(text, linesOf(now)).length > 0;
   return readings.find((texts) => texts.every(isThere)) ?? readings[0] ?? [];
@@ -253,13 +260,15 @@ function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: Reading)
   return by ? textsUnder(first, reading, now).map((text) => ({ ...text, box: moved(text.box, by) })) : [];
 }
 
-/** With the whole text, where one that went on in the next row may stand in one by now. */
+/** With each text that went on in the next rows, where it may stand in one by now. */
 function withWhole(texts: Found[], now: Reading): Found[] {
-  const text = texts.map((each) => each.text).join(' ');
-  const isThere = findTextAreas(linesOf(now), text, { wholeWord: true, inOneLine: true }).length > 0;
-  if (texts.length < 2 || !isThere) return texts;
-  const box = unionRects(texts.map((each) => each.box))!;
-  return [...texts, { text, box, expected: texts.flatMap(({ expected }) => expected) }];
+  const runs = [2, 3].flatMap((rows) => texts.slice(rows - 1).map((_, at) => texts.slice(at, at + rows)));
+  const wholes = runs.map((run) => ({
+    text: run.map(({ text }) => text).join(' '),
+    box: unionRects(run.map(({ box }) => box))!,
+    expected: run.flatMap(({ expected }) => expected),
+  }));
+  return [...texts, ...wholes.filter(({ text }) => findTurned(text, linesOf(now)).length > 0)];
 }
 
 function hiddenIn(lines: readonly OcrLine[], blur: BlurMark, words: readonly MovedWord[]): Found[] {
