@@ -367,6 +367,13 @@ test('a name is hidden whose first row reads like one that is gone, also where i
   expect(readableIn(now, blurs)).toEqual(['Chosen: •', '•', '•']);
 });
 
+test('a name is hidden in all places where recognition reads it another way, and not one like it', () => {
+  const before = list(['Jurgen Muller-Luttgen', 'Jurgen Muller-Lutz']);
+  const now = list(['Jurgen Muller-Lutz', 'By Jurgen Muller-Luttgen', 'Jurgen Muller-Littgen']);
+  const { blurs } = refitBlurs([blur(95, 95, 220)], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(['Jurgen Muller-Lutz', 'By •', '•']);
+});
+
 test('a name is hidden, and not the words that two cells with a gap between make up', () => {
   const before = reading([100, 100, 'Henrike Winter'], [400, 100, 'Henrike Sandoval']);
   const rows = [word('Winter', 100, 124), word('Henrike', 400, 124)];

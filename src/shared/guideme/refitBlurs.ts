@@ -11,6 +11,7 @@ import { findRests, findTurned, inAnyOrder, turnedForms } from './partsOfText';
 
 /** In letters. */
 const MOST_NOISE = 3;
+const LONG = 8;
 
 /** The text that recognition found in a screenshot. */
 interface Reading {
@@ -163,10 +164,12 @@ function findAgain(
       ...findTurned(text, lines, true),
     ];
     // One row of a text that goes on in the next may read like another that stood in sight.
-    const findWrapped = (form: string) =>
-      findTextAreas(readableText(lines, sure), form, { wholeWord: true }).filter((place, _, rows) =>
-        rows.some((row) => isFresh(row) && rectsIntersect(growRect(row, 2 * row.height), place)),
+    const nearFresh = (places: ImageRect[]) =>
+      places.filter((place) =>
+        places.some((row) => isFresh(row) && rectsIntersect(growRect(row, 2 * row.height), place)),
       );
+    const findWrapped = (form: string) =>
+      nearFresh(findTextAreas(readableText(lines, sure), form, { wholeWord: true }));
     const found = [...sure, ...findWrapped(text), ...findTurned(text, lines)];
     if (found.length === 0) found.push(...findTextAreas(lines, text, { wholeWord: true }));
     const forms = found.length > 0 ? [] : turnedForms(text);
@@ -174,15 +177,16 @@ function findAgain(
     const rests = findRests(text, readableText(fresh, whole), picture)
       .filter(({ place, isSure }) => isSure || same.some(({ expected }) => isAt(expected, place)))
       .map(({ place }) => place);
-    const alike = found.length + rests.length > 0 ? [] : findAlike(text, lines);
-    const places = distinct([...whole, ...rests, ...alike]);
+    const misread = nearFresh(findMisread(text, readableText(lines, [...whole, ...rests])));
+    const alike = found.length + rests.length + misread.length > 0 ? [] : findAlike(text, lines);
+    const places = distinct([...whole, ...rests, ...misread, ...alike]);
     const seen = inSight(text, findPlain);
     const seenInNames = inSight(text, placesOf);
     const plain = findPlain(text, lines);
-    const turned = findTurned(text, fresh);
+    const fromFresh = [...findTurned(text, fresh), ...misread];
     // A file name that stood in sight, or a name like this one, does not uncover the plain text that takes its place.
     const seenLike = (place: ImageRect) =>
-      isAt(plain, place) ? seen : isAt(turned, place) ? [] : seenInNames;
+      isAt(plain, place) ? seen : isAt(fromFresh, place) ? [] : seenInNames;
     const wasSeen = (place: ImageRect) => seenLike(place).some((expected) => isAt(expected, place));
     const isTold = ({ expected }: HiddenText) =>
       places.some((place) => isNear(expected, place) && !wasSeen(place));
@@ -249,8 +253,9 @@ function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading, now: Re
   const readings = [lines, extraLines]
     .map((each) => hiddenIn(each, blur, words))
     .filter((each) => each.length > 0);
-  const isThere = ({ text }: Found) => placesOf(text, linesOf(now)).length > 0;
-  return readings.find((texts) => texts.every(isThere)) ?? readings[0] ?? [];
+  const firstWith = (...finds: FindText[]) =>
+    readings.find((texts) => texts.every((text) => isFoundIn(now, text, ...finds)));
+  return firstWith(placesOf) ?? firstWith(placesOf, findMisread) ?? readings[0] ?? [];
 }
 
 /** What the blur hid where it came to be, as if that had moved with it. */
@@ -264,12 +269,18 @@ function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: Reading)
 function withWhole(texts: Found[], now: Reading): Found[] {
   const runs = [2, 3].flatMap((rows) => texts.slice(rows - 1).map((_, at) => texts.slice(at, at + rows)));
   const wholes = runs.map((run) => ({
-    text: run.map(({ text }) => text).join(' '),
+    text: run
+      .map(({ text }) => text)
+      .join(' ')
+      .replace(/(?<=\p{L})- /gu, '-'),
     box: unionRects(run.map(({ box }) => box))!,
     expected: run.flatMap(({ expected }) => expected),
   }));
-  return [...texts, ...wholes.filter(({ text }) => findTurned(text, linesOf(now)).length > 0)];
+  return [...texts, ...wholes.filter((whole) => isFoundIn(now, whole, findWhole, findMisread))];
 }
+
+const isFoundIn = (reading: Reading, { text }: Found, ...finds: FindText[]) =>
+  finds.some((find) => find(text, linesOf(reading)).length > 0);
 
 function hiddenIn(lines: readonly OcrLine[], blur: BlurMark, words: readonly MovedWord[]): Found[] {
   return lines.flatMap((line) => {
@@ -299,6 +310,10 @@ const findWhole: FindText = (text, lines) => [
   ...findTextAreas(lines, text, { wholeWord: true }),
   ...findTurned(text, lines),
 ];
+
+/** Recognition reads letters such as “ü” another way each time. A short text is a part of many words. */
+const findMisread: FindText = (text, lines) =>
+  lettersOf(text).length < LONG ? [] : findTextAreas(lines, text);
 
 const findAlike: FindText = (text, lines) =>
   findTypedAreas(lines, [{ text, kind: 'secret' }]).map(({ bounds }) => bounds);
