@@ -153,6 +153,11 @@ function findAgain(
   const fresh = readableText(lines, stay);
   const isFresh = (place: ImageRect) =>
     !stay.some((word) => rectsIntersect(growRect(place, -TEXT_PAD), word));
+  /** One row of a text that goes on in the next may read like another that stood in sight. */
+  const nearFresh = (places: ImageRect[]) =>
+    places.filter((place) =>
+      places.some((row) => isFresh(row) && rectsIntersect(growRect(row, 2 * row.height), place)),
+    );
   /** By the texts and their places in the old screenshot. */
   const homes = new Map<string, ImageRect>();
   const others = new Map<string, ImageRect[]>();
@@ -163,11 +168,6 @@ function findAgain(
       ...findTextAreas(lines, text, { wholeWord: true, inOneLine: true }),
       ...findTurned(text, lines, true),
     ];
-    // One row of a text that goes on in the next may read like another that stood in sight.
-    const nearFresh = (places: ImageRect[]) =>
-      places.filter((place) =>
-        places.some((row) => isFresh(row) && rectsIntersect(growRect(row, 2 * row.height), place)),
-      );
     const findWrapped = (form: string) =>
       nearFresh(findTextAreas(readableText(lines, sure), form, { wholeWord: true }));
     const found = [...sure, ...findWrapped(text), ...findTurned(text, lines)];
