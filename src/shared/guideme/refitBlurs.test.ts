@@ -367,11 +367,24 @@ test('a name is hidden whose first row reads like one that is gone, also where i
   expect(readableIn(now, blurs)).toEqual(['Chosen: •', '•', '•']);
 });
 
-test('a name is hidden in all places where recognition reads it another way, and not one like it', () => {
-  const before = list(['Jurgen Muller-Luttgen', 'Jurgen Muller-Lutz']);
-  const now = list(['Jurgen Muller-Lutz', 'By Jurgen Muller-Luttgen', 'Jurgen Muller-Littgen']);
+test('a wrapped name is hidden that recognition reads another way', () => {
+  const before = list(['Jurgen Muller-Luttgen', 'Gisela Ruhl']);
+  const now = list(['Gisela Ruhl', 'Jurgen Muller-', 'Littgen']);
   const { blurs } = refitBlurs([blur(95, 95, 220)], { before, now }, PICTURE, { x: 0, y: 0 });
-  expect(readableIn(now, blurs)).toEqual(['Jurgen Muller-Lutz', 'By •', '•']);
+  expect(readableIn(now, blurs)).toEqual(['Gisela Ruhl', '•', '•']);
+});
+
+test.each([
+  ['Hoffmann', ['Hofmann', 'Hoffmann', 'Hoffmanns'], ['Hofmann', '•', 'Hoffmanns']],
+  ['0421/556780', ['0421/5567801', '0421 55 67 80'], ['0421/5567801', '•']],
+])('“%s” is hidden, and not what is only like it', (text, rows, readable) => {
+  const before = list([text, ...rows.filter((row) => row !== text && !row.includes(' '))]);
+  const now = list(rows);
+  const { blurs } = refitBlurs([blur(95, 95, 10 * text.length + 10)], { before, now }, PICTURE, {
+    x: 0,
+    y: 0,
+  });
+  expect(readableIn(now, blurs)).toEqual(readable);
 });
 
 test('a name is hidden, and not the words that two cells with a gap between make up', () => {

@@ -11,7 +11,6 @@ import { findRests, findTurned, inAnyOrder, turnedForms } from './partsOfText';
 
 /** In letters. */
 const MOST_NOISE = 3;
-const LONG = 8;
 
 /** The text that recognition found in a screenshot. */
 interface Reading {
@@ -174,19 +173,19 @@ function findAgain(
     if (found.length === 0) found.push(...findTextAreas(lines, text, { wholeWord: true }));
     const forms = found.length > 0 ? [] : turnedForms(text);
     const whole = [...found, ...forms.flatMap(findWrapped)];
-    const rests = findRests(text, readableText(fresh, whole), picture)
+    const misread = whole.length > 0 ? [] : nearFresh(findMisread(text, lines));
+    const rests = findRests(text, readableText(fresh, [...whole, ...misread]), picture)
       .filter(({ place, isSure }) => isSure || same.some(({ expected }) => isAt(expected, place)))
       .map(({ place }) => place);
-    const misread = nearFresh(findMisread(text, readableText(lines, [...whole, ...rests])));
-    const alike = found.length + rests.length + misread.length > 0 ? [] : findAlike(text, lines);
-    const places = distinct([...whole, ...rests, ...misread, ...alike]);
+    const alike = found.length + rests.length > 0 ? [] : findAlike(text, lines);
+    const places = distinct([...whole, ...misread, ...rests, ...alike]);
     const seen = inSight(text, findPlain);
     const seenInNames = inSight(text, placesOf);
     const plain = findPlain(text, lines);
-    const fromFresh = [...findTurned(text, fresh), ...misread];
+    const turned = findTurned(text, fresh);
     // A file name that stood in sight, or a name like this one, does not uncover the plain text that takes its place.
     const seenLike = (place: ImageRect) =>
-      isAt(plain, place) ? seen : isAt(fromFresh, place) ? [] : seenInNames;
+      isAt(plain, place) ? seen : isAt(turned, place) ? [] : seenInNames;
     const wasSeen = (place: ImageRect) => seenLike(place).some((expected) => isAt(expected, place));
     const isTold = ({ expected }: HiddenText) =>
       places.some((place) => isNear(expected, place) && !wasSeen(place));
@@ -311,9 +310,9 @@ const findWhole: FindText = (text, lines) => [
   ...findTurned(text, lines),
 ];
 
-/** Recognition reads letters such as “ü” another way each time. A short text is a part of many words. */
+/** Recognition reads letters such as “ü” another way each time. */
 const findMisread: FindText = (text, lines) =>
-  lettersOf(text).length < LONG ? [] : findTextAreas(lines, text);
+  findTextAreas(lines, text, { wholeWord: true, mayBeMisread: true });
 
 const findAlike: FindText = (text, lines) =>
   findTypedAreas(lines, [{ text, kind: 'secret' }]).map(({ bounds }) => bounds);

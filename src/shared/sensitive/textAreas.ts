@@ -85,6 +85,8 @@ export function spanBox(
 
 interface FindTextOptions {
   wholeWord?: boolean;
+  /** Also with `wholeWord`. */
+  mayBeMisread?: boolean;
   matchCase?: boolean;
   /** Not as addresses and file names write it. */
   onlyPlain?: boolean;
@@ -179,7 +181,10 @@ export interface QueryPattern {
 }
 
 /** The query as it stands, then as it may have been misread. */
-function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindTextOptions): QueryPattern[] {
+function queryPatterns(
+  query: string,
+  { wholeWord, matchCase, onlyPlain, mayBeMisread = !wholeWord && !matchCase }: FindTextOptions,
+): QueryPattern[] {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return [];
   const isLong = words.join('').length >= FEWEST_DIGITS;
@@ -214,7 +219,7 @@ function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindT
   };
   const asWritten = onlyPlain ? escapeRegExp : inAddresses;
   const exact = patternOf(asWritten, asWritten, matchCase ? 'u' : 'iu');
-  return wholeWord || matchCase ? [exact] : [exact, patternOf(misread, asUsuallyRead, 'u', 1)];
+  return mayBeMisread ? [exact, patternOf(misread, asUsuallyRead, 'u', 1)] : [exact];
 }
 
 export function findTextAreas(
