@@ -35,6 +35,9 @@ test.each([
     detail: `A long explanation of what happened. `.repeat(6) + '/long'.repeat(40),
     buttons: ['Restore my newest backup', 'Start a new library', 'Quit'],
   });
+  await expect.poll(() => desktop.focusedWindow()).toBe(title);
+  // Only then does it choose the button that has the keyboard, and nothing tells when it has.
+  await setTimeout(500);
   await answer(title, ...keys);
   expect(await box).toBe(expected);
   // The window outlives its program for a moment, and would take the next box's keys.
