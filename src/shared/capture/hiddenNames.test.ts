@@ -144,6 +144,14 @@ test('a title that quotes other controls does not hide them everywhere', () => {
   expect(names.hide('Marta, Apply')).toBe('[[hidden-1]], Apply');
 });
 
+test('what was typed is hidden everywhere, also where only the title still has it', () => {
+  const capture = { element: { name: 'Patient', bounds: ROW }, typed: { text: null, secret: false } };
+  const names = new HiddenNames([step('Type "Marta" in "Patient"', undefined, { capture })]);
+  expect(names.hide('Click "Open chart of Marta" in "Patient"')).toBe(
+    'Click "Open chart of [[hidden-1]]" in "Patient"',
+  );
+});
+
 test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hidden-1\\]\\]'])(
   'an answer with %s brings a name back only where it stood',
   (placeholder) => {

@@ -89,7 +89,7 @@ function namesHiddenByHand(step: Step, surely: boolean): string[] {
   const quoted = quotedNames(title).map(({ name }) => name);
   const name = clean(element?.name);
   const isCaption = typed && !BOXES.includes(element?.controlType ?? '');
-  const others = surely && quoted.includes(name) ? [] : quoted;
+  const others = surely && !isCaption && quoted.includes(name) ? [] : quoted;
   return [...others, name, clean(typed?.text, MAX_TYPED)].filter((each) => !isCaption || each !== name);
 }
 
