@@ -1,4 +1,4 @@
-const PROPAGATION_DELAY_MS = 600;
+export const PROPAGATION_DELAY_MS = 600;
 
 /** Told after every change that a page made to the library; hands its argument back. */
 export type Notify = <T>(result: T) => T;

@@ -107,13 +107,17 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     async scan(ids, everyKind) {
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
       const answer = { scanned: 0, blurred: 0 };
-      await inEach(ids, async (on) => {
-        const blurred = await scan.scan(on.stepId, true, kinds, on.picture);
-        hideInOriginals(on);
-        if (!isSeen(on)) return;
-        answer.blurred += blurred;
-        answer.scanned++;
-      });
+      try {
+        await inEach(ids, async (on) => {
+          const blurred = await scan.scan(on.stepId, true, kinds, on.picture);
+          hideInOriginals(on);
+          if (!isSeen(on)) return;
+          answer.blurred += blurred;
+          answer.scanned++;
+        });
+      } finally {
+        notify(answer);
+      }
       return answer;
     },
 

@@ -1,9 +1,11 @@
+import { setTimeout } from 'node:timers/promises';
 import type { Annotation } from '@shared/annotations';
 import { checkGuide } from '@shared/health';
 import type { Step } from '@shared/records';
 import { defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../../test/support/eventually';
+import { PROPAGATION_DELAY_MS } from './changes';
 import { safeName } from './stepPictures';
 import { line, picture, type TestService, testService } from './testService';
 
@@ -262,6 +264,19 @@ test.each([
   // Sync tells by it that another computer has to learn of this.
   expect((await changedAt()) > before).toBe(true);
   expect((await api.steps.restoreOriginalImage(original!.id)).annotations).toHaveLength(1);
+});
+
+test('personal info that is found in a reusable step is hidden in the guides that use it', async () => {
+  const { api, screen } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const set = await api.shared.create(guideId, [step!.id], 'Sign in');
+  const elsewhere = await api.guides.create({ title: 'Elsewhere' });
+  await api.shared.insert(set.id, elsewhere.id, null);
+  await setTimeout(2 * PROPAGATION_DELAY_MS);
+  const [original] = await api.steps.list(set.id);
+  screen.text = 'sam@example.com';
+  expect((await api.steps.scan([original!.id])).blurred).toBe(1);
+  await eventually(async () => expect((await api.steps.list(elsewhere.id))[0]!.annotations).toHaveLength(1));
 });
 
 test('a picture that cannot be read keeps no text in others in sight', async () => {
