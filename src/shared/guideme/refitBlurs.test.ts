@@ -387,6 +387,12 @@ test.each([
   expect(readableIn(now, blurs)).toEqual(readable);
 });
 
+test('a name that is read another way is hidden above its own surname', () => {
+  const [before, now] = [list(['Schmitt, Vera', 'Schmitt, Ute']), list(['Schmilt, Vera', 'Schmitt, Ute'])];
+  const { blurs } = refitBlurs([blur(95, 95, 140)], { before, now }, PICTURE, { x: 0, y: 0 });
+  expect(readableIn(now, blurs)).toEqual(['•', 'Schmitt, Ute']);
+});
+
 test('a name is hidden, and not the words that two cells with a gap between make up', () => {
   const before = reading([100, 100, 'Henrike Winter'], [400, 100, 'Henrike Sandoval']);
   const rows = [word('Winter', 100, 124), word('Henrike', 400, 124)];

@@ -171,9 +171,9 @@ function findAgain(
       nearFresh(findTextAreas(readableText(lines, sure), form, { wholeWord: true }));
     const found = [...sure, ...findWrapped(text), ...findTurned(text, lines)];
     if (found.length === 0) found.push(...findTextAreas(lines, text, { wholeWord: true }));
-    const forms = found.length > 0 ? [] : turnedForms(text);
+    const misread = found.length > 0 ? [] : nearFresh(findMisread(text, lines));
+    const forms = found.length + misread.length > 0 ? [] : turnedForms(text);
     const whole = [...found, ...forms.flatMap(findWrapped)];
-    const misread = whole.length > 0 ? [] : nearFresh(findMisread(text, lines));
     const rests = findRests(text, readableText(fresh, [...whole, ...misread]), picture)
       .filter(({ place, isSure }) => isSure || same.some(({ expected }) => isAt(expected, place)))
       .map(({ place }) => place);
