@@ -17,7 +17,7 @@ import {
 } from '@shared/steptree';
 import { type Clock, type Db, transaction } from './database';
 import { hideInFormerSteps } from './formerSteps';
-import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
+import { hiddenOn, keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
 import { keepRetaken } from './retaken';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
@@ -257,6 +257,18 @@ export class StepRepo extends StepTable {
   override listTrash(guideId: string): Step[] {
     hideInFormerSteps(this, guideId);
     return super.listTrash(guideId);
+  }
+
+  /** What the guide no longer shows: deleted steps, and the others with their first picture, if they have another or none. */
+  listEarlier(guideId: string): Step[] {
+    return this.listAll(guideId).flatMap((step) => {
+      const { id, imagePath, originalImagePath: picture, deletedAt } = step;
+      const on = picture && picture !== imagePath ? hiddenOn(this.db, id, picture) : null;
+      return [
+        ...(deletedAt ? [step] : []),
+        ...(on ? [{ ...step, imagePath: picture, annotations: on.blurs, crop: null, ocrText: null }] : []),
+      ];
+    });
   }
 
   restore(ids: readonly string[]): void {

@@ -35,6 +35,7 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
 
     list: (guideId) => steps.list(guideId),
     listTrash: (guideId) => steps.listTrash(guideId),
+    listEarlier: (guideId) => steps.listEarlier(guideId),
     isAnyHidden(guideId, stepId) {
       const guide = packageFromDb(steps.db, guideId, SHOWN);
       return hidesAnything(guide) || guide.steps.some((step) => step.id === stepId && comesFromHiding(step));

@@ -19,6 +19,8 @@ import { operations } from './operations';
 export interface StepsApi {
   list(guideId: string): Promise<Step[]>;
   listTrash(guideId: string): Promise<Step[]>;
+  /** What the guide no longer shows: deleted steps, and the others with their first picture, if they have another or none. */
+  listEarlier(guideId: string): Promise<Step[]>;
   create(guideId: string, input: StepInput): Promise<Step>;
   update(id: string, patch: StepPatch): Promise<Step>;
   updateMany(ids: string[], patch: StepPatch): Promise<void>;
@@ -63,6 +65,7 @@ export interface StepsApi {
 export const stepsMethods = operations<StepsApi>()(
   'list',
   'listTrash',
+  'listEarlier',
   'create',
   'update',
   'updateMany',

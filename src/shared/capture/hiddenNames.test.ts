@@ -170,6 +170,8 @@ test.each([
   ['Open [[hidden-1]]\'s mail, then "Edit [[hidden-1]]"', 'Open "Marta"\'s mail, then "Edit Marta"'],
   ['In "Customers", open [[hidden-1]] and click "Edit"', 'In "Customers", open "Marta" and click "Edit"'],
   ['Öffne „[[hidden-1]]“', 'Öffne „Marta“'],
+  ['Open x.test/[[hidden-1]]/files.', 'Open "x.test/Marta/files".'],
+  ['Open Invoice_[[hidden-1]].pdf', 'Open "Invoice_Marta.pdf"'],
 ])('a name that only its quotes tell comes back in quotes: %s', (answer, title) => {
   const clicked = step('Click "Marta"', undefined, { capture: null });
   const names = new HiddenNames([clicked]);

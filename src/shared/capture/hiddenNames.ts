@@ -2,12 +2,13 @@ import { isAnnotation, isBlur } from '../annotations';
 import { escapeRegExp } from '../escapeRegExp';
 import { escapeHtml } from '../export/richtext';
 import type { Rect } from '../geometry';
+import { groupBy } from '../groupBy';
 import type { Step } from '../records';
 import { detectSensitive } from '../sensitive';
 import { HIDDEN } from '../sensitive/readableText';
 import { usualReadings } from '../sensitive/usualReadings';
 import { isControlHidden, shownText } from './hiddenDetails';
-import { isQuoted, quotedNames, quotesName, SPACED } from './quotedNames';
+import { quotedIn, quotedNames, quotesName, SPACED } from './quotedNames';
 import { clean, MAX_TYPED } from './stepTitles';
 
 const WORD = '[\\p{L}\\p{N}]';
@@ -21,6 +22,10 @@ const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hid
 /** What models put around names instead of quotes. */
 const OTHER_QUOTES = "(?:['‘’‚‹›〈〉《》`*]|&(?:#3[49]|apos|\\w*quot?);)*";
 const PLACEHOLDER = new RegExp(`(${OTHER_QUOTES})\\[\\[hidden-(\\d+)\\]\\](${OTHER_QUOTES})`, 'g');
+
+/** An address or a file name that holds a placeholder. */
+const PATH =
+  /(?:[^\s"'`<>]*[/\\@_=])?\[\[hidden-\d+\]\](?:(?<=[/\\@_=]\[\[hidden-\d+\]\])|(?=[/\\@_=]|\.\w))(?:[^\s"'`<>]*[^\s"'`<>.,;:!?)])?/g;
 
 /** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
@@ -95,13 +100,17 @@ function namesHiddenByHand(step: Step, surely: boolean): string[] {
 
 /** The names and typed texts that captures wrote into titles, and that blurs hide on the pictures since then. */
 export class HiddenNames {
-  private readonly inTitles: Map<string, string[]>;
+  private readonly inTitles: Map<string, RegExp | null>;
   private readonly everywhere: RegExp | null;
   private readonly found: string[] = [];
 
-  constructor(steps: readonly Step[]) {
-    this.inTitles = new Map(steps.map((step) => [step.id, hiddenNamesOf(step)]));
-    const names = steps.flatMap((step) => hiddenNamesOf(step, true));
+  /** Of `earlier` steps, which the guide no longer shows, others may still tell. */
+  constructor(steps: readonly Step[], earlier: readonly Step[] = []) {
+    const all = [...steps, ...earlier];
+    const namesIn = (same: readonly Step[]) => same.flatMap((step) => hiddenNamesOf(step));
+    const byId = groupBy(all, ({ id }) => id);
+    this.inTitles = new Map([...byId].map(([id, same]) => [id, patternOf(namesIn(same))]));
+    const names = all.flatMap((step) => hiddenNamesOf(step, true));
     const shown =
       names.length > 0
         ? steps
@@ -115,8 +124,7 @@ export class HiddenNames {
 
   /** A text of the guide, or of one of its steps, with a placeholder for each name. */
   hide(text: string, stepId?: string): string {
-    const own = patternOf(this.inTitles.get(stepId ?? '') ?? []);
-    return [own, this.everywhere].reduce(
+    return [this.inTitles.get(stepId ?? ''), this.everywhere].reduce(
       (told, pattern) =>
         pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholderOf(name)) : told,
       text,
@@ -134,11 +142,18 @@ export class HiddenNames {
    * were: in steps that keep no control, nothing else tells the name the next time.
    */
   restore(text: string, original: string): string {
+    const needsQuotes = this.found.map((name) => original.includes(name) && quotesName(original, name));
     const mended = this.mend(text);
-    return mended.replace(PLACEHOLDER, (_, before, place, after, at) => {
+    const isQuoted = quotedIn(mended);
+    const quoted = mended.replace(PATH, (path, at) => {
+      const places = Array.from(path.matchAll(PLACEHOLDER), ([, , place]) => Number(place));
+      return !isQuoted(at) && places.some((place) => needsQuotes[place - 1]) ? `"${path}"` : path;
+    });
+    const isDone = quotedIn(quoted);
+    return quoted.replace(PLACEHOLDER, (_, before, place, after, at) => {
       const name = this.found[place - 1];
       if (name === undefined || !original.includes(name)) return `${before}…${after}`;
-      if (!quotesName(original, name) || isQuoted(mended, at)) return `${before}${name}${after}`;
+      if (!needsQuotes[place - 1] || isDone(at)) return `${before}${name}${after}`;
       return before && after ? `"${name}"` : `${before}"${name}"${after}`;
     });
   }

@@ -4,6 +4,7 @@ import { quotedNames } from './quotedNames';
 test.each([
   ['Click "Marta"', ['Marta']],
   ['In "Customers", open “Li, Marta” and click "Save".', ['Customers', 'Li, Marta', 'Save']],
+  ['Gib „Marta" in "Name" ein', ['Marta', 'Name']],
   ['Klicken Sie auf „Marta“ und »Speichern«', ['Marta', 'Speichern']],
   ['Cliquer sur « Marta », puis «OK»', ['Marta', 'OK']],
   ['Cliquer sur “ Marta ”', ['Marta']],

@@ -6,7 +6,7 @@ export const SPACED = '[\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\
 const SIGN = '["“”„«»「」『』]';
 const PLAIN = '[^"“”„«»「」『』]';
 /** Each language has its own. */
-const QUOTES = ['""', '“”', '””', '„“', '„”', '«»', '»«', '「」', '『』'];
+const QUOTES = ['""', '“”', '””', '„“', '„”', '„"', '«»', '»«', '「」', '『』'];
 const PAIR = new RegExp(QUOTES.map(([open, close]) => `${open}${PLAIN}+${close}`).join('|'), 'gu');
 /** From the first sign to the last, or to the end of a title that was cut. */
 const CLOSING = '(?:(?<=\\S)["“«]|[”»」』])';
@@ -33,8 +33,12 @@ export function quotedNames(title: string): Quoted[] {
 }
 
 /** Whether a text quotes the name wherever it has it. */
-export const quotesName = (text: string, name: string): boolean =>
-  Array.from(text.matchAll(new RegExp(escapeRegExp(name), 'g'))).every(({ index }) => isQuoted(text, index));
+export function quotesName(text: string, name: string): boolean {
+  const isQuoted = quotedIn(text);
+  return Array.from(text.matchAll(new RegExp(escapeRegExp(name), 'g'))).every(({ index }) => isQuoted(index));
+}
 
-export const isQuoted = (text: string, at: number): boolean =>
-  quotedNames(text).some(({ start, end }) => start <= at && at < end);
+export function quotedIn(text: string): (at: number) => boolean {
+  const names = quotedNames(text);
+  return (at) => names.some(({ start, end }) => start <= at && at < end);
+}

@@ -5,14 +5,12 @@ import {
   type SummaryInput,
   summaryPrompt,
 } from '@shared/ai/prompts';
-import { HiddenNames } from '@shared/capture/hiddenNames';
 import { htmlToText, sanitizeStored } from '@shared/export/richtext';
 import { cutText } from '@shared/json';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders, readersNumbers } from '@shared/stepLinks';
-import { waitForScans } from '@/export/waitForScans';
 import { useSettings } from '@/stores/settings';
-import { ask } from './requests';
+import { ask, readSteps } from './requests';
 
 type StepText = SummaryInput['steps'][number];
 
@@ -34,12 +32,10 @@ export async function writeIntroduction(
   signal: AbortSignal,
   written?: ReadonlyMap<string, Pick<StepText, 'title' | 'description'>>,
 ): Promise<SummaryAnswer> {
-  await waitForScans(guide.id, { signal });
   // The introduction may name steps, so it goes by what readers will see.
-  const whole = await api.steps.list(guide.id);
+  const { steps: whole, names } = await readSteps(guide.id, signal);
   const numbers = readersNumbers(whole);
   const numbered = numberedForReaders(whole);
-  const names = new HiddenNames(whole);
   const steps = all.flatMap(({ id, title, description }): StepText[] => {
     const number = numbers.get(id);
     if (number === undefined) return [];

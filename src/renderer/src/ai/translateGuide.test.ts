@@ -1,6 +1,7 @@
 import type { AiRequest } from '@shared/ai/types';
 import { beforeEach, expect, test } from 'vitest';
 import { realCore } from '../../../../test/support/realCore';
+import { picture } from '../../../main/service/testService';
 import { translateGuide } from './translateGuide';
 
 /** What the model makes of the texts it is sent. */
@@ -48,18 +49,25 @@ test.each([
   expect(await titles()).toEqual(['Sign in']);
 });
 
-test('a name that the picture hides is not sent, and stays in the translated title', async () => {
+test.each<[string, (id: string) => unknown]>([
+  ['hides', () => {}],
+  ['hid before it was removed', (id) => api.steps.removeImage(id)],
+  ['hid before it was replaced', (id) => api.steps.replaceImage(id, picture())],
+  ['of a deleted step hid', (id) => api.steps.trash([id])],
+])('a name that the picture %s is not sent, and stays in the translated titles', async (_, change) => {
   const bounds = { x: 0, y: 0, width: 90, height: 20 };
   const blur = { kind: 'blur', id: 'a', reason: 'manual', ...bounds } as const;
   const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds } };
   const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [blur], capture };
-  await api.steps.create(guideId, click);
+  const { id } = await api.steps.create(guideId, click);
+  await api.steps.create(guideId, { title: 'Click "Edit Keller, Anna"' });
+  await change(id);
   answer = (texts) => {
     expect(texts).not.toContain('Keller');
-    return texts.replace('Click', 'Klicke auf');
+    return texts.replaceAll('Click', 'Klicke auf');
   };
   const { copy } = await translate();
-  expect((await api.steps.list(copy.id)).at(-1)!.title).toBe('Klicke auf "Keller, Anna"');
+  expect((await api.steps.list(copy.id)).at(-1)!.title).toBe('Klicke auf "Edit Keller, Anna"');
 });
 
 test('a translation names linked steps by their present numbers', async () => {

@@ -4,13 +4,11 @@ import {
   type TranslationSegment,
   translatePrompt,
 } from '@shared/ai/prompts';
-import { HiddenNames } from '@shared/capture/hiddenNames';
 import { decodeEntities, richFromTyped, sanitizeStored } from '@shared/export/richtext';
 import type { CopyTexts } from '@shared/library';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders } from '@shared/stepLinks';
-import { waitForScans } from '@/export/waitForScans';
-import { ask } from './requests';
+import { ask, readSteps } from './requests';
 
 interface Translating {
   signal: AbortSignal;
@@ -33,11 +31,10 @@ export async function translateGuide(
   target: string,
   { signal, onProgress }: Translating,
 ): Promise<Translation> {
-  await waitForScans(guideId, { signal });
-  const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
+  const { steps, names } = await readSteps(guideId, signal);
+  const guide = await api.guides.get(guideId);
   if (!guide) throw new Error('This guide is no longer available.');
   const segments = segmentsOf(guide, steps);
-  const names = new HiddenNames(steps);
   const batches = batchSegments(
     segments.map(({ id, text }) => ({ id, text: names.hide(text, id.split(':')[0]) })),
   );

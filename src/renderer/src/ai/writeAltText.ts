@@ -1,22 +1,18 @@
 import { parseAltAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
-import { HiddenNames } from '@shared/capture/hiddenNames';
 import type { Step } from '@shared/records';
 import { useEditor } from '@/editor/store';
-import { waitForScans } from '@/export/waitForScans';
 import { useSettings } from '@/stores/settings';
-import { aiScreenshot, ask } from './requests';
+import { aiScreenshot, ask, readSteps } from './requests';
 
 export async function writeAltText({ id, guideId }: Step, number: string): Promise<string> {
   const { ai } = useSettings.getState().settings;
   if (!ai.sendScreenshots)
     throw new Error('Alt text needs the screenshot: turn on "Send screenshots" in Settings → AI');
-  await waitForScans(guideId);
-  const steps = await api.steps.list(guideId);
+  const { steps, names } = await readSteps(guideId);
   const step = steps.find((other) => other.id === id);
   const image = step && (await aiScreenshot(step));
   if (!image) throw new Error('This step has no screenshot');
   const hidesMore = await api.steps.isAnyHidden(guideId, id);
-  const names = new HiddenNames(steps);
   const guide = { title: useEditor.getState().guide?.title ?? '', steps, hidesMore, names };
   const context = stepContext(step, guide, number, null, null, true);
   const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });

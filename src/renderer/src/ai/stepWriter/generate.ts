@@ -1,7 +1,6 @@
 import { parseStepAnswer, type SummaryAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
 import { isRefusal } from '@shared/ai/refusals';
 import type { AiPreferences } from '@shared/ai/types';
-import { HiddenNames } from '@shared/capture/hiddenNames';
 import type { Guide } from '@shared/records';
 import { runPool } from '@shared/runPool';
 import { readersNumbers } from '@shared/stepLinks';
@@ -9,7 +8,7 @@ import { waitForScans } from '@/export/waitForScans';
 import { errorMessage } from '@/lib/errorMessage';
 import { useSettings } from '@/stores/settings';
 import { writeIntroduction } from '../introduction';
-import { aiScreenshot, ask } from '../requests';
+import { aiScreenshot, ask, readSteps } from '../requests';
 import type { VideoHints } from '../videoHints';
 import { type Candidate, candidatesOf, planRow, type SuggestionRow, type WriterOptions } from './plan';
 
@@ -144,12 +143,8 @@ async function writeStep(
 
   const extras = { narration: hints?.narration[step.id], previousScreen: earlier !== null };
   // Without screenshots, nobody has waited for what is hidden in them.
-  await waitForScans(guide.id, { signal });
-  const [steps, hidesMore] = await Promise.all([
-    api.steps.list(guide.id),
-    api.steps.isAnyHidden(guide.id, step.id),
-  ]);
-  const names = new HiddenNames(steps);
+  const { steps, names } = await readSteps(guide.id, signal);
+  const hidesMore = await api.steps.isAnyHidden(guide.id, step.id);
   const whole = { title: guide.title, steps, hidesMore, names };
   const readersNumber = readersNumbers(steps).get(step.id) ?? number;
   const context = stepContext(step, whole, readersNumber, before, after, image !== null, extras);
