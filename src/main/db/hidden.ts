@@ -6,7 +6,7 @@ import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
 import type { SharedStepLink, Step } from '@shared/records';
 import { centerOf, covers, growRect, rectContains } from '@shared/rects';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
-import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
+import { HIDDEN, joinLines, readableText, unreadText } from '@shared/sensitive/readableText';
 import type { StepCopies } from '@shared/stepLinks';
 import type { KnownBlur, Retaken } from '@shared/transfer/package/guidePackage';
 import { noteUnsent } from '../sync/links';
@@ -280,7 +280,9 @@ export function withHidden(
   if (fields.ocrWords) return { ...changed, ...readable(fields.ocrWords, blurs) };
   if (fields.ocrText !== undefined) {
     // Nothing tells which part of the text is under the blurs.
-    return annotations.length === given.length || !fields.ocrText ? changed : { ...changed, ocrText: HIDDEN };
+    return annotations.length === given.length || !fields.ocrText
+      ? changed
+      : { ...changed, ocrText: unreadText(fields.ocrText) };
   }
   // Recognised text tells what to blur: that of another picture would leave secrets in sight.
   if (isNew) return { ...changed, ocrText: known ? HIDDEN : null, ocrWords: null };
@@ -290,7 +292,8 @@ export function withHidden(
   const isHidden = !blurs.every((blur) => isUnder(blur, earlier));
   const isBare = before.ocrText?.includes(HIDDEN) && !earlier.every((blur) => isUnder(blur, blurs));
   const words = isHidden && storedWords(db, id);
-  const text = words ? readable(words, blurs) : isHidden ? { ocrText: HIDDEN, ocrWords: null } : {};
+  const unread = { ocrText: unreadText(before.ocrText), ocrWords: null };
+  const text = words ? readable(words, blurs) : isHidden ? unread : {};
   return { ...changed, ...text, ...(isBare && { ocrWords: null }) };
 }
 

@@ -10,7 +10,7 @@ import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import { isAsStrong, missingBlurs, withoutUncovered } from '@shared/sensitive/missingBlurs';
-import { HIDDEN, joinLines } from '@shared/sensitive/readableText';
+import { HIDDEN, isScanned, joinLines, UNSCANNED } from '@shared/sensitive/readableText';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import { isPlainName } from '@shared/transfer/package/guidePackage';
@@ -371,9 +371,12 @@ export class ScanService {
     if (stored) return stored;
     const read = await this.read(stepId);
     if (!read) return [];
+    const { ocrText, annotations, updatedAt } = read.step;
     const lines = wordsOf(read.text);
+    // The guide check looks for personal info in the text itself only while nothing is blurred.
+    if (ocrText === null ? annotations.some(isBlur) : !isScanned(ocrText)) lines.unshift(UNSCANNED);
     // The step itself stays as it is, for whoever goes by its change time.
-    steps.write(stepId, { ocrText: joinLines(lines), ocrWords: lines }, read.step.updatedAt);
+    steps.write(stepId, { ocrText: joinLines(lines), ocrWords: lines }, updatedAt);
     this.index([stepId]);
     this.followText();
     // The guide check judges a screenshot by its stored text.

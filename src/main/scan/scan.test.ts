@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { turnedSize, turnRect, turnStep } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
-import { joinLines } from '@shared/sensitive/readableText';
+import { joinLines, UNSCANNED } from '@shared/sensitive/readableText';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { type AppSettings, defaultSettings } from '@shared/settings';
 import { allWords } from '@shared/words';
@@ -276,7 +276,10 @@ test('pages hear when text is unmasked, and a bullet in the picture is no mask',
   expect(steps.require(id).ocrText).toBe('· ada@example.com');
 });
 
-test.each(['Code 1234', null])('without word boxes, a new blur has the text read anew: %s', async (known) => {
+test.each([
+  ['Code 1234', '•', 'Code ••••'],
+  [null, `${UNSCANNED.text}•`, `${UNSCANNED.text}\nCode ••••`],
+])('without word boxes, a new blur has the text read anew: %s', async (known, unread, text) => {
   recognize.mockReset().mockRejectedValueOnce(new Error('quitting')).mockResolvedValue(read('Code 1234'));
   const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
   const id = addStep();
@@ -284,12 +287,12 @@ test.each(['Code 1234', null])('without word boxes, a new blur has the text read
   steps.setAnnotations(id, [drawn]);
   const { updatedAt } = steps.require(id);
   scan.followText();
-  expect(steps.require(id).ocrText).toBe('•');
+  expect(steps.require(id).ocrText).toBe(unread);
   await eventually(() => expect(recognize).toHaveBeenCalledTimes(1));
 
   // What was not read until the application ended is read after the next start, and nothing is blurred anew.
   scan.resume();
-  await eventually(() => expect(steps.require(id).ocrText).toBe('Code ••••'));
+  await eventually(() => expect(steps.require(id).ocrText).toBe(text));
   expect(blurs(id)).toEqual([drawn]);
   expect(steps.require(id).updatedAt).toBe(updatedAt);
 });

@@ -2,9 +2,12 @@ import { setTimeout } from 'node:timers/promises';
 import type { Annotation } from '@shared/annotations';
 import { checkGuide } from '@shared/health';
 import type { Step } from '@shared/records';
+import { isScanned } from '@shared/sensitive/readableText';
 import { defaultSettings } from '@shared/settings';
+import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../../test/support/eventually';
+import { packageFromDb } from '../transfer/guidePackage';
 import { PROPAGATION_DELAY_MS } from './changes';
 import { safeName } from './stepPictures';
 import { line, picture, type TestService, testService } from './testService';
@@ -407,15 +410,42 @@ test('linked steps with the same picture are hidden as their set will have them'
   expect(await marks(guideId)).toEqual(await marks(set.id));
 });
 
+async function hasIssue(issue: string, id = guideId): Promise<boolean> {
+  const guide = (await service.api.guides.get(id))!;
+  const report = checkGuide(guide, await service.api.steps.list(id), defaultSettings.capture.autoTitles);
+  return report.issues.some(({ id }) => id === issue);
+}
+
+test('the guide check lists a picture that was only read for its blurs until it is scanned', async () => {
+  const { api, db, screen } = service;
+  screen.text = 'Baker\nada@example.com';
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const blur = (id: string, y: number) =>
+    ({ kind: 'blur', id, reason: 'manual', x: 0, y, width: 60, height: 20 }) as const;
+  const draw = (...annotations: Annotation[]) =>
+    api.steps.setImageEdits(step!.id, { annotations, crop: null });
+  const isFound = async () => expect((await api.search.query('example')).steps).not.toEqual([]);
+  const isUnscanned = (id?: string) => hasIssue('step-unscanned', id);
+
+  await draw(blur('a', 0));
+  await eventually(isFound);
+  expect(await isUnscanned()).toBe(true);
+  await draw(blur('a', 0), blur('b', 300));
+  expect(await isUnscanned()).toBe(true);
+  expect(await isUnscanned((await api.guides.duplicate(guideId)).id)).toBe(true);
+  const [sent] = sanitizePackage(packageFromDb(db, guideId)).steps;
+  expect(isScanned(sent!.ocrText)).toBe(false);
+  await isFound();
+
+  expect(await api.steps.scan([step!.id])).toEqual({ scanned: 1, blurred: 1 });
+  expect(await isUnscanned()).toBe(false);
+});
+
 test('what the guide check finds can be blurred, also of a kind that the settings leave out', async () => {
   const { api, screen } = service;
   screen.text = 'Server 10.20.30.40';
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);
-  const found = async () => {
-    const guide = (await api.guides.get(guideId))!;
-    const report = checkGuide(guide, await api.steps.list(guideId), defaultSettings.capture.autoTitles);
-    return report.issues.map(({ id }) => id).includes('step-sensitive');
-  };
+  const found = () => hasIssue('step-sensitive');
   expect(await api.steps.scan([step!.id])).toEqual({ scanned: 1, blurred: 0 });
   expect(await found()).toBe(true);
   expect(await api.steps.scan([step!.id], true)).toEqual({ scanned: 1, blurred: 1 });

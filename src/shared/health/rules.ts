@@ -5,7 +5,7 @@ import { htmlToText } from '../export/richtext';
 import { textOr } from '../json';
 import type { Guide, Step } from '../records';
 import { detectSensitive, normalizeOcr, SENSITIVE_KINDS } from '../sensitive';
-import { HIDDEN } from '../sensitive/readableText';
+import { HIDDEN, isScanned } from '../sensitive/readableText';
 
 export type HealthSeverity = 'error' | 'warning' | 'tip';
 export type HealthFix = 'blur' | 'open' | 'write-steps' | 'write-intro' | 'title';
@@ -37,7 +37,7 @@ const comparableTitle = (step?: Step) => step?.title.trim().toLowerCase();
 
 /** Text stays masked after its blurs are removed until it is read again, and meanwhile hides what is in sight. */
 const isUnscanned = (step: Step) =>
-  step.ocrText === null || (step.ocrText.includes(HIDDEN) && !hasBlur(step));
+  !isScanned(step.ocrText) || (step.ocrText.includes(HIDDEN) && !hasBlur(step));
 
 function withDeadEnds({ ordered }: CheckedGuide): Step[] {
   const targets = new Set(['end', ...ordered.map((step) => step.id)]);

@@ -7,6 +7,19 @@ import { TEXT_PAD } from './textAreas';
 /** Stands for a letter under a blur. */
 export const HIDDEN = '•';
 
+/**
+ * The first line of text that was read, but not scanned for personal info. Being a line of its own, it stays when the text
+ * is made anew from its words. Neither readers nor searches see it.
+ */
+export const UNSCANNED: OcrLine = { text: '\u200b', words: [] };
+
+export const isScanned = (text: string | null): text is string =>
+  text !== null && !text.startsWith(UNSCANNED.text);
+
+/** Takes the place of a text when nothing tells which part of it is hidden, until its picture is read again. */
+export const unreadText = (text: string | null): string =>
+  isScanned(text) ? HIDDEN : UNSCANNED.text + HIDDEN;
+
 /** Recognised text as far as the blurs on its picture leave it readable. */
 export function readableText(lines: readonly OcrLine[], blurs: readonly Rect[]): OcrLine[] {
   return lines.map((line) => {

@@ -13,7 +13,7 @@ import {
   textsIn,
 } from '../../json';
 import type { Branch, Callout, SharedStepLink, StepSettings, StepStatus } from '../../records';
-import { HIDDEN, joinLines, readableText } from '../../sensitive/readableText';
+import { joinLines, readableText, unreadText } from '../../sensitive/readableText';
 import type { HiddenPicture, PackageStep, Retaken } from './guidePackage';
 import { LIMITS } from './limits';
 import { sanitizeAnnotations } from './sanitizeAnnotations';
@@ -93,7 +93,7 @@ function screenText(step: JsonObject, marks: Annotation[]): Pick<PackageStep, 'o
   const blurs = marks.filter(isBlur);
   if (blurs.length === 0) return { ocrText, ocrWords };
   // Without the places of the words none of them can be kept: the picture is read again later.
-  if (!ocrWords) return { ocrText: ocrText && HIDDEN, ocrWords };
+  if (!ocrWords) return { ocrText: ocrText && unreadText(ocrText), ocrWords };
   const readable = readableText(ocrWords, blurs);
   return { ocrText: ocrText && cutText(joinLines(readable), LIMITS.text), ocrWords: readable };
 }
