@@ -17,8 +17,8 @@ import {
 } from '@shared/steptree';
 import { type Clock, type Db, transaction } from './database';
 import { hideInFormerSteps } from './formerSteps';
-import { hiddenOn, keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
-import { keepRetaken } from './retaken';
+import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
+import { keepRetaken, replacedOn } from './retaken';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
@@ -259,15 +259,15 @@ export class StepRepo extends StepTable {
     return super.listTrash(guideId);
   }
 
-  /** What the guide no longer shows: deleted steps, and the others with their first picture, if they have another or none. */
+  /** What the guide no longer shows: deleted steps, and the others with pictures that were removed or replaced. */
   listEarlier(guideId: string): Step[] {
     return this.listAll(guideId).flatMap((step) => {
-      const { id, imagePath, originalImagePath: picture, deletedAt } = step;
-      const on = picture && picture !== imagePath ? hiddenOn(this.db, id, picture) : null;
-      return [
-        ...(deletedAt ? [step] : []),
-        ...(on ? [{ ...step, imagePath: picture, annotations: on.blurs, crop: null, ocrText: null }] : []),
-      ];
+      const { id, imagePath, originalImagePath, deletedAt } = step;
+      const gone = replacedOn(this.db, id, imagePath).map(({ picture, blurs }) => ({
+        ...{ ...step, imagePath: picture, originalImagePath: originalImagePath ?? imagePath },
+        ...{ annotations: blurs, crop: null, ocrText: null },
+      }));
+      return deletedAt ? [step, ...gone] : gone;
     });
   }
 

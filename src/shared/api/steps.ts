@@ -19,7 +19,7 @@ import { operations } from './operations';
 export interface StepsApi {
   list(guideId: string): Promise<Step[]>;
   listTrash(guideId: string): Promise<Step[]>;
-  /** What the guide no longer shows: deleted steps, and the others with their first picture, if they have another or none. */
+  /** What the guide no longer shows: deleted steps, and the others with pictures that were removed or replaced. */
   listEarlier(guideId: string): Promise<Step[]>;
   create(guideId: string, input: StepInput): Promise<Step>;
   update(id: string, patch: StepPatch): Promise<Step>;

@@ -134,8 +134,9 @@ test('a hidden name is hidden in all texts', () => {
   const clicked = step('Click "Marta"', { name: 'Marta', bounds: ROW });
   const edit = step('Click "Edit Marta"', { name: 'Edit Marta', bounds: NEXT_ROW }, { id: 'edit' });
   const names = new HiddenNames([clicked, edit]);
-  expect(names.hide(`<marta>${edit.title}</marta>`, edit.id)).toBe(
-    `<marta>Click "Edit ${names.hide('Marta')}"</marta>`,
+  const html = (name: string) => `<marta>${edit.title}</marta><a href="x.test/${name}">Open</a>`;
+  expect(names.hide(html('Marta'), edit.id)).toBe(
+    html('[[hidden-1]]').replace('Edit Marta', 'Edit [[hidden-1]]'),
   );
 });
 
@@ -172,6 +173,9 @@ test.each([
   ['Öffne „[[hidden-1]]“', 'Öffne „Marta“'],
   ['Open x.test/[[hidden-1]]/files.', 'Open "x.test/Marta/files".'],
   ['Open Invoice_[[hidden-1]].pdf', 'Open "Invoice_Marta.pdf"'],
+  ['Öffne „Rechnung_[[hidden-1]].pdf“', 'Öffne „Rechnung_Marta.pdf“'],
+  ['「x.test/[[hidden-1]]」を開いて「Mail」', '「x.test/Marta」を開いて「Mail」'],
+  ['Open C:\\Users\\[[hidden-1]]\\Mail', 'Open "C:\\Users\\Marta\\Mail"'],
 ])('a name that only its quotes tell comes back in quotes: %s', (answer, title) => {
   const clicked = step('Click "Marta"', undefined, { capture: null });
   const names = new HiddenNames([clicked]);

@@ -13,19 +13,22 @@ import { clean, MAX_TYPED } from './stepTitles';
 
 const WORD = '[\\p{L}\\p{N}]';
 
-/** Tags and placeholders may hold somebody's name, too. */
-const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>]*>|\\[\\[hidden-\\d+\\]\\])';
+/** Tags and placeholders may be called like somebody, but the addresses of links may tell the name. */
+const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>"]*|\\[\\[hidden-\\d+\\]\\])';
 
 /** Models change a placeholder now and then. */
-const CHANGED_PLACEHOLDER = /(?:\\?\[)+\s*hidden[\s_‑-]*(\d+)\s*(?:\\?\])+|hidden[_‑-](\d+)/gi;
+const CHANGED_PLACEHOLDER = /(?:(?:\\\[)+|\[+)\s*hidden[\s_‑-]*(\d+)\s*(?:(?:\\\])+|\]+)|hidden[_‑-](\d+)/gi;
 
 /** What models put around names instead of quotes. */
 const OTHER_QUOTES = "(?:['‘’‚‹›〈〉《》`*]|&(?:#3[49]|apos|\\w*quot?);)*";
 const PLACEHOLDER = new RegExp(`(${OTHER_QUOTES})\\[\\[hidden-(\\d+)\\]\\](${OTHER_QUOTES})`, 'g');
 
-/** An address or a file name that holds a placeholder. */
-const PATH =
-  /(?:[^\s"'`<>]*[/\\@_=])?\[\[hidden-\d+\]\](?:(?<=[/\\@_=]\[\[hidden-\d+\]\])|(?=[/\\@_=]|\.\w))(?:[^\s"'`<>]*[^\s"'`<>.,;:!?)])?/g;
+/** Words, addresses and file names with placeholders, without the sign after them. */
+const WHOLE_WORD = new RegExp(
+  `(?:${SPACED}|[@_.:?&=%~+/\\\\-]|\\[\\[hidden-\\d+\\]\\])*(?:${SPACED}|[/\\\\]|(?<=hidden-\\d+)\\]\\])`,
+  'gu',
+);
+const IS_PATH = /[@_=/\\]\[\[hidden-|hidden-\d+\]\](?:[@_=/\\]|\.\w)/;
 
 /** Their names stand beside them. */
 const BOXES = ['CheckBox', 'DataItem', 'RadioButton'];
@@ -106,20 +109,22 @@ export class HiddenNames {
 
   /** Of `earlier` steps, which the guide no longer shows, others may still tell. */
   constructor(steps: readonly Step[], earlier: readonly Step[] = []) {
-    const all = [...steps, ...earlier];
-    const namesIn = (same: readonly Step[]) => same.flatMap((step) => hiddenNamesOf(step));
-    const byId = groupBy(all, ({ id }) => id);
-    this.inTitles = new Map([...byId].map(([id, same]) => [id, patternOf(namesIn(same))]));
-    const names = all.flatMap((step) => hiddenNamesOf(step, true));
-    const shown =
-      names.length > 0
-        ? steps
-            .map((step) => shownText(step).ocrText ?? '')
-            .join('\n')
-            .toLowerCase()
-        : '';
+    const shown = steps.map((step) => shownText(step).ocrText ?? '').join('\n');
+    const isGone = (name: string) => !isInSight(shown, name);
+    const inTitles = [
+      ...steps.map((step) => ({ id: step.id, names: hiddenNamesOf(step) })),
+      ...earlier.map((step) => ({ id: step.id, names: hiddenNamesOf(step).filter(isGone) })),
+    ];
+    this.inTitles = new Map(
+      [...groupBy(inTitles, ({ id }) => id)].map(([id, same]) => [
+        id,
+        patternOf(same.flatMap(({ names }) => names)),
+      ]),
+    );
+    const names = [...steps, ...earlier].flatMap((step) => hiddenNamesOf(step, true));
+    const lower = shown.toLowerCase();
     // Other steps may mean what another picture shows.
-    this.everywhere = patternOf(names.filter((name) => !shown.includes(name.toLowerCase())));
+    this.everywhere = patternOf(names.filter((name) => !lower.includes(name.toLowerCase())));
   }
 
   /** A text of the guide, or of one of its steps, with a placeholder for each name. */
@@ -145,9 +150,10 @@ export class HiddenNames {
     const needsQuotes = this.found.map((name) => original.includes(name) && quotesName(original, name));
     const mended = this.mend(text);
     const isQuoted = quotedIn(mended);
-    const quoted = mended.replace(PATH, (path, at) => {
-      const places = Array.from(path.matchAll(PLACEHOLDER), ([, , place]) => Number(place));
-      return !isQuoted(at) && places.some((place) => needsQuotes[place - 1]) ? `"${path}"` : path;
+    const quoted = mended.replace(WHOLE_WORD, (word, at) => {
+      const places = Array.from(word.matchAll(PLACEHOLDER), ([, , place]) => Number(place));
+      const isBare = IS_PATH.test(word) && !isQuoted(at) && places.some((place) => needsQuotes[place - 1]);
+      return isBare ? `"${word}"` : word;
     });
     const isDone = quotedIn(quoted);
     return quoted.replace(PLACEHOLDER, (_, before, place, after, at) => {

@@ -49,16 +49,32 @@ test.each([
   expect(await titles()).toEqual(['Sign in']);
 });
 
+const BOUNDS = { x: 0, y: 0, width: 90, height: 20 };
+const BLUR = { kind: 'blur', id: 'a', reason: 'manual', ...BOUNDS } as const;
+
+async function replaceAndTurn(id: string): Promise<void> {
+  await api.steps.replaceImage(id, picture());
+  const edits = { annotations: [], click: null, capture: null, crop: null };
+  await api.steps.turnImage(id, picture(1), edits, 'rotate-right');
+}
+
+async function hideOnSecond(id: string): Promise<void> {
+  await api.steps.clearBlurs([id]);
+  await api.steps.replaceImage(id, picture());
+  await api.steps.setImageEdits(id, { annotations: [BLUR], crop: null });
+  await api.steps.removeImage(id);
+}
+
 test.each<[string, (id: string) => unknown]>([
   ['hides', () => {}],
   ['hid before it was removed', (id) => api.steps.removeImage(id)],
   ['hid before it was replaced', (id) => api.steps.replaceImage(id, picture())],
+  ['hid before another one was turned', replaceAndTurn],
+  ['hid when it was the second one', hideOnSecond],
   ['of a deleted step hid', (id) => api.steps.trash([id])],
 ])('a name that the picture %s is not sent, and stays in the translated titles', async (_, change) => {
-  const bounds = { x: 0, y: 0, width: 90, height: 20 };
-  const blur = { kind: 'blur', id: 'a', reason: 'manual', ...bounds } as const;
-  const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds } };
-  const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [blur], capture };
+  const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds: BOUNDS } };
+  const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [BLUR], capture };
   const { id } = await api.steps.create(guideId, click);
   await api.steps.create(guideId, { title: 'Click "Edit Keller, Anna"' });
   await change(id);

@@ -7,7 +7,7 @@ import { toast } from '@/components/dialogs';
 import { replaceChanged } from '@/components/richText/replaceChanged';
 import { numberIn } from '@/editor/card/numberIn';
 import { useEditor } from '@/editor/store';
-import { ask } from '../requests';
+import { ask, readSteps } from '../requests';
 import { answerInText } from './answerInText';
 
 /** Has the selection rewritten, or the whole text when nothing is selected. */
@@ -18,13 +18,12 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
   if (range.from === range.to) return toast('Write something first');
   const html = getHTMLFromFragment(doc.slice(range.from, range.to, whole).content, schema);
   // The answer may name a step in plain words, whose number nobody corrects for the readers.
-  const prompt = rewritePrompt(numberedForReaders(useEditor.getState().steps)(html), action);
-  const request = ask({ feature: 'ai.rewrite', ...prompt, maxTokens: 2000 }).then(read);
+  const text = numberedForReaders(useEditor.getState().steps)(html);
 
   await answerInText(
     editor,
     range,
-    request,
+    askFor(text, action),
     (tr, { from, to, changed }, body) => {
       if (changed) throw new Error('The text was changed while the AI rewrote it, so it was left as it is.');
       const parser = RichTextParser.fromSchema(schema);
@@ -49,6 +48,13 @@ function withoutBlanks(doc: Node, { from, to }: Range): Range {
   while (from < to && isBlank(from)) from++;
   while (from < to && isBlank(to - 1)) to--;
   return { from, to };
+}
+
+async function askFor(text: string, action: RewriteAction): Promise<HTMLElement> {
+  const { names } = await readSteps(useEditor.getState().guide!.id);
+  const prompt = rewritePrompt(names.hide(text), action);
+  const answer = await ask({ feature: 'ai.rewrite', ...prompt, maxTokens: 2000 });
+  return read(names.restore(answer, text));
 }
 
 function read(answer: string): HTMLElement {
