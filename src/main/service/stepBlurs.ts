@@ -8,7 +8,7 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { type HiddenOn, hiddenOn, onStep } from '../db/hidden';
+import { type HiddenOn, hiddenOn, hiddenWherever, onStep } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
 
@@ -60,22 +60,24 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
   }
 
   /**
-   * Goes through the pictures of these steps, then through those that they or their copies got in the meantime: those of a
-   * reusable set take the place of the steps it was made of. Until it has passed a picture, that may not leave the
-   * application.
+   * Goes through the pictures of these steps, then through those that they got in the meantime, and through copies that were
+   * made of them, in whatever guide. Until it has passed a picture, that may not leave the application.
    */
   function* searched(ids: readonly string[]): Generator<HiddenOn> {
     const wanted = ids.flatMap((id) => steps.get(id) ?? []).flatMap(searchedIn);
-    const guideIds = new Set(wanted.map(({ guideId }) => guideId));
     const pictures = new Set(wanted.map(({ picture }) => picture));
-    const inGuides = () => [...guideIds].flatMap((id) => steps.list(id)).flatMap(searchedIn);
     const keyOf = ({ stepId, picture }: HiddenOn) => `${stepId} ${picture}`;
-    const known = new Set([...wanted, ...inGuides()].map(keyOf));
+    const known = new Set(wanted.map(keyOf));
     const newPlaces = () => {
-      const added = inGuides().filter((place) => !known.has(keyOf(place)));
+      const showing = [...pictures].flatMap((picture) => hiddenWherever(steps.db, picture));
+      const all = [...new Set([...ids, ...showing.map(({ stepId }) => stepId)])].map((id) => steps.get(id));
+      const places = all.flatMap((step) => (step?.deletedAt === null ? searchedIn(step) : []));
+      const added = places.filter((place) => !known.has(keyOf(place)));
       for (const place of added) known.add(keyOf(place));
       return added.filter(({ stepId, picture }) => pictures.has(picture) || ids.includes(stepId));
     };
+    // Copies that are older than the search are not hidden with it.
+    newPlaces();
     for (let found = wanted; found.length > 0; found = newPlaces()) {
       const passes = found.map(({ picture }) => scan.expectBlurs(picture));
       try {

@@ -298,16 +298,19 @@ test('a text is also hidden in copies that are made while it is looked for, befo
   const { api, scan, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2), picture(3)], null);
   const [first, second, third] = steps.map((step) => step.id) as [string, string, string];
+  const earlier = await api.guides.duplicate(guideId);
   screen.text = 'Falcon';
   void api.steps.redactText([first, second], 'falcon', {});
   expect(await api.steps.queuedScans(guideId)).toBe(2);
+  const copy = await api.guides.duplicate(guideId);
   const set = await api.shared.create(guideId, [second], 'Sign in');
   await api.steps.duplicate([first, third]);
   await scan.settle();
   expect(await api.steps.queuedScans(guideId)).toBe(0);
-  const shown = [...(await api.steps.list(guideId)), ...(await api.steps.list(set.id))];
+  const guides = [guideId, set.id, copy.id, earlier.id];
+  const shown = (await Promise.all(guides.map((id) => api.steps.list(id)))).flat();
   const hidden = shown.filter(({ annotations }) => annotations.length > 0).map(({ imagePath }) => imagePath);
-  expect(hidden).toEqual([steps[0], steps[0], steps[1], steps[1]].map((step) => step!.imagePath));
+  expect(hidden).toEqual([0, 0, 1, 1, 0, 1].map((at) => steps[at]!.imagePath));
 });
 
 test('an export waits for a picture whose words the page is about to hide', async () => {

@@ -24,10 +24,8 @@ const OTHER_QUOTES = "(?:['‘’‚‹›〈〉《》`*]|&(?:#3[49]|apos|\\w*qu
 const PLACEHOLDER = new RegExp(`(${OTHER_QUOTES})\\[\\[hidden-(\\d+)\\]\\](${OTHER_QUOTES})`, 'g');
 
 /** Words, addresses and file names with placeholders, without the sign after them. */
-const WHOLE_WORD = new RegExp(
-  `(?:${SPACED}|[@_.:?&=%~+/\\\\-]|\\[\\[hidden-\\d+\\]\\])*(?:${SPACED}|[/\\\\]|(?<=hidden-\\d+)\\]\\])`,
-  'gu',
-);
+const PART = `(?:${SPACED}|[@_&=%~+/\\\\-]|\\[\\[hidden-\\d+\\]\\])`;
+const WHOLE_WORD = new RegExp(`(?:${PART}|[.:?])*${PART}`, 'gu');
 const IS_PATH = /[@_=/\\]\[\[hidden-|hidden-\d+\]\](?:[@_=/\\]|\.\w)/;
 
 /** Their names stand beside them. */
@@ -152,8 +150,8 @@ export class HiddenNames {
     const isQuoted = quotedIn(mended);
     const quoted = mended.replace(WHOLE_WORD, (word, at) => {
       const places = Array.from(word.matchAll(PLACEHOLDER), ([, , place]) => Number(place));
-      const isBare = IS_PATH.test(word) && !isQuoted(at) && places.some((place) => needsQuotes[place - 1]);
-      return isBare ? `"${word}"` : word;
+      const isPath = IS_PATH.test(word) && [at - 1, at + word.length].every((next) => mended[next] !== '"');
+      return isPath && !isQuoted(at) && places.some((place) => needsQuotes[place - 1]) ? `"${word}"` : word;
     });
     const isDone = quotedIn(quoted);
     return quoted.replace(PLACEHOLDER, (_, before, place, after, at) => {
