@@ -10,6 +10,8 @@ import { reach, TIMEOUT_MS } from './service';
 /** Transfers through the one-time storage links that the service hands out. Links come unchecked from its answers. */
 
 const HOUR = 3_600_000;
+/** Everything else waits behind a transfer that has stalled. */
+const SILENCE_MS = 3 * TIMEOUT_MS;
 const TRIES = 3;
 const PIECE = 1024 * 1024;
 
@@ -48,6 +50,7 @@ async function put(link: unknown, upload: Upload, pause: Pause): Promise<void> {
       headers: { ...objectOrNull(headers), 'content-length': String(upload.size) },
       body: upload.body(),
       timeoutMs: upload.timeoutMs,
+      silenceMs: SILENCE_MS,
       signal: upload.signal,
     });
     answer?.discard();
@@ -108,7 +111,7 @@ export async function getFile(url: unknown, dest: string, size: unknown): Promis
   if (!safeUploadUrl(url)) throw new CloudError('Dovra Cloud sent a download address Dovra won’t use.');
   if (typeof size !== 'number' || !Number.isSafeInteger(size) || size < 0)
     throw new CloudError('Dovra Cloud sent an invalid download size.');
-  const answer = await reach(url, { timeoutMs: HOUR });
+  const answer = await reach(url, { timeoutMs: HOUR, silenceMs: SILENCE_MS });
   if (!answer) throw unreachable();
   const { ok, status } = answer;
   if (!ok || status === 204 || status === 205) {
