@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { Annotation } from '@shared/annotations';
+import { type Annotation, isBlur } from '@shared/annotations';
 import type { Lists } from '@shared/applyOrder';
 import type { SharedStepLink, Step, StepSettings } from '@shared/records';
 import { childrenOf, flattenSteps } from '@shared/steptree';
@@ -84,5 +84,16 @@ function withoutPictures({ title, description, skipped, crop, click, annotations
       ...(mark.kind === 'image' && { file: '' }),
     }),
   );
-  return { title, description, skipped, crop, click, marks, settings: { ...settings, sharedFrom: null } };
+  // Blurs lie under all other marks, in any order.
+  const [blurs, others] = [new Set(marks.filter(isBlur)), marks.filter((mark) => !isBlur(mark))];
+  return {
+    title,
+    description,
+    skipped,
+    crop,
+    click,
+    blurs,
+    others,
+    settings: { ...settings, sharedFrom: null },
+  };
 }

@@ -28,6 +28,8 @@ const titles = (id: string) => guide.steps.list(id).map((step) => step.title);
 const idsIn = (steps: Step[]) => steps.map((step) => step.id);
 const insertionIn = (id: string) => linked(id)[0]!.settings.sharedFrom!.insertId;
 
+const BLUR = { kind: 'blur', x: 1, y: 1, width: 50, height: 9, reason: 'manual' } as const;
+
 /** A picture for the step, as a capture stores it. */
 function picture(guideId: string, stepId: string): string {
   const file = `${crypto.randomUUID()}.png`;
@@ -156,7 +158,9 @@ test('a copy whose set shows the same as before stays untouched', () => {
   const steps = linked(guide.id).map(({ id }) => id);
   // As after an import, the set knows the picture by another name.
   files.copyFile(set.id, set.id, file, '1.png');
-  guide.steps.write(guide.steps.list(set.id)[0]!.id, { imagePath: '1.png' });
+  const blurs = [1, 9].map((y) => ({ ...BLUR, id: `${y}`, y }));
+  guide.steps.write(guide.steps.list(set.id)[0]!.id, { imagePath: '1.png', annotations: blurs });
+  guide.steps.write(steps[0]!, { annotations: blurs.toReversed() });
   guides.update(set.id, { title: 'Renamed' });
   guide.steps.updateMany([guide.steps.list(set.id)[1]!.id], { status: 'done' });
   shared.sync();
@@ -397,7 +401,7 @@ test('what a linked step uncovers stays so until its set uncovers it too and hid
   const set = shared.create(guide.id, guide.ids('B'), 'Set').id;
   const original = guide.steps.list(set)[0]!.id;
   picture(set, original);
-  const blur = { kind: 'blur', id: 'name', x: 1, y: 1, width: 50, height: 9, reason: 'manual' } as const;
+  const blur = { ...BLUR, id: 'name' };
   const mark = (id: string, annotations: (typeof blur)[]) => {
     guide.steps.setImageEdits(id, { annotations, crop: null });
     shared.sync();

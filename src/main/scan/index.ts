@@ -25,7 +25,7 @@ import {
   watchHiddenText,
   withFreeIds,
 } from '../db/hidden';
-import { hideInCopies } from '../db/hideAlso';
+import { hideAsInSets, hideInCopies } from '../db/hideAlso';
 import { formsOf, type Late, lateOn, marksOn, noteKnown, watchRetaken } from '../db/retaken';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
@@ -242,6 +242,7 @@ export class ScanService {
     const { steps } = this.options;
     // Whoever waits sees the number go down with each picture that was read.
     const left = steps.showing(guideId, [...this.queued, ...this.searched, ...this.asked]);
+    if (left === 0 && hideAsInSets(steps.db, guideId)) this.options.changed();
     return left || Math.min(1, steps.showing(guideId, this.again));
   }
 

@@ -15,6 +15,8 @@ import { line, picture, type TestService, testService } from './testService';
 let service: TestService;
 let guideId: string;
 
+const idsOf = (steps: Step[]) => steps.map(({ id }) => id);
+
 beforeEach(async () => {
   service = testService();
   guideId = (await service.api.guides.create({ title: 'Setup' })).id;
@@ -382,6 +384,17 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   );
   expect((await shown(guideId)).annotations).toEqual([]);
   expect((await shown(elsewhere.id)).annotations).toEqual(annotations);
+});
+
+test('a guide leaves the application only with what its reusable steps hide by now', async () => {
+  const { api, screen } = service;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const set = await api.shared.create(guideId, idsOf(steps), 'Sign in');
+  screen.text = 'Falcon';
+  const search = api.steps.redactText(idsOf(await api.steps.list(set.id)), 'falcon', {});
+  await eventually(async () => expect(await api.steps.queuedScans(guideId)).toBe(0));
+  expect((await api.steps.list(guideId)).map(({ annotations }) => annotations.length)).toEqual([1, 1]);
+  await search;
 });
 
 test('what was uncovered in reusable steps is hidden there again when it is searched for in a copy', async () => {
