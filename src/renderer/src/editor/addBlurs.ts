@@ -1,11 +1,13 @@
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { useEditor } from './store';
+import { whole } from './undoEntry';
 
 const SEARCH_LENGTH = 8;
 
 /**
  * Makes a change that only adds blurs to steps of the open guide, either automatic ones or those of a search, whose ids begin
- * with what `add` gets. It may take minutes: other changes go on beside it, and undoing it removes these blurs alone.
+ * with what `add` gets. It may take minutes: other changes go on beside it and are undone before it, and undoing it removes
+ * these blurs alone.
  */
 export async function addBlurs<T>(
   label: string,
@@ -17,6 +19,7 @@ export async function addBlurs<T>(
   const search = crypto.randomUUID().slice(0, SEARCH_LENGTH);
   const isAdded = ({ id, reason }: BlurMark) =>
     kind === 'searched' ? id.startsWith(search) : reason !== 'manual';
+  const earlier = whole(useEditor.getState().undoStack);
   const before = await api.steps.snapshot(guideId);
   try {
     return await add(search);
@@ -31,6 +34,6 @@ export async function addBlurs<T>(
       return added.length > 0 ? { ...state, annotations: [...state.annotations, ...added] } : state;
     });
     const editor = useEditor.getState();
-    if (editor.guideId === guideId) editor.record(label, before, after);
+    if (editor.guideId === guideId) editor.record(label, before, after, earlier);
   }
 }

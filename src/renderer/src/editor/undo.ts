@@ -37,8 +37,11 @@ export interface UndoActions {
    * to tell.
    */
   commit(guideId: string, change: () => Promise<void>, label?: string): Promise<void>;
-  /** Adds a change that has already been made, unless it changed nothing. */
-  record(label: string, before: StepState[], after: StepState[]): void;
+  /**
+   * Adds a change that has already been made, unless it changed nothing. Others may have begun after it: it comes right behind
+   * the `earlier` ones.
+   */
+  record(label: string, before: StepState[], after: StepState[], earlier?: readonly UndoEntry[]): void;
   undo(): Promise<void>;
   redo(): Promise<void>;
 }
@@ -66,11 +69,19 @@ export function undoActions(
   get: () => UndoHost,
 ): UndoActions {
   /** Entries hold every step of the guide twice: what did not change is shared between them. */
-  function push(label: string, statesBefore: StepState[], statesAfter: StepState[]): void {
+  function push(
+    label: string,
+    statesBefore: StepState[],
+    statesAfter: StepState[],
+    earlier?: readonly UndoEntry[],
+  ): void {
     const undoStack = whole(get().undoStack);
-    const before = keepSame(undoStack.at(-1)?.after, statesBefore);
+    const place = earlier
+      ? undoStack.findLastIndex((entry) => earlier.includes(entry)) + 1
+      : undoStack.length;
+    const before = keepSame(undoStack[place - 1]?.after, statesBefore);
     const entry = { label, before, after: keepSame(before, statesAfter) };
-    set({ undoStack: [...undoStack, entry].slice(-MAX_ENTRIES), redoStack: [] });
+    set({ undoStack: undoStack.toSpliced(place, 0, entry).slice(-MAX_ENTRIES), redoStack: [] });
   }
 
   async function runChange<T>(
@@ -140,8 +151,8 @@ export function undoActions(
       await get().reload();
     },
 
-    record(label, before, after) {
-      if (JSON.stringify(before) !== JSON.stringify(after)) push(label, before, after);
+    record(label, before, after, earlier) {
+      if (JSON.stringify(before) !== JSON.stringify(after)) push(label, before, after, earlier);
     },
 
     undo: () => travel('undo'),

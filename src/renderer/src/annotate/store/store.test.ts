@@ -119,24 +119,25 @@ test.each([
   },
 );
 
-test.each([
-  ['before', ['Edit image', 'Hide text in other steps'], ['blur', '']],
-  ['after', ['Hide text in other steps', 'Edit image'], ['', '']],
-])(
-  'text that was hidden in other steps %s the editor closed is taken back on its own',
-  async (when, labels, left) => {
+test.each(['before', 'after'])(
+  'text that was hidden in other steps %s the editor closed is taken back on its own, after what was done since',
+  async (when) => {
     const search = hideText(stepById(first)!, 'ada', {}, true);
     if (when === 'before') await search;
     addMarks([mark('a')]);
     await annotate().close();
     await search;
     expect(await storedKinds(second)).toEqual(['blur']);
-    expect(editor().undoStack.map(({ label }) => label)).toEqual(labels.toReversed());
-    for (const kinds of left) {
+    const undone = [
+      ['Edit image', ['blur']],
+      ['Hide text in other steps', []],
+    ] as const;
+    for (const [label, kinds] of undone) {
+      expect(editor().undoStack.at(-1)!.label).toBe(label);
       await editor().undo();
-      expect((await storedKinds(second)).join()).toBe(kinds);
+      expect(await storedKinds(second)).toEqual(kinds);
     }
-    for (const _ of left) await editor().redo();
+    for (const _ of undone) await editor().redo();
     expect(await storedKinds(second)).toEqual(['blur']);
   },
 );
