@@ -19,7 +19,10 @@ import { operations } from './operations';
 export interface StepsApi {
   list(guideId: string): Promise<Step[]>;
   listTrash(guideId: string): Promise<Step[]>;
-  /** What the guide no longer shows: deleted steps, and the others with pictures that were removed or replaced. */
+  /**
+   * What the guide no longer shows: deleted steps, and the others with pictures that were removed or replaced. So of the
+   * guides that its steps were copied from, with all that these show.
+   */
   listEarlier(guideId: string): Promise<Step[]>;
   create(guideId: string, input: StepInput): Promise<Step>;
   update(id: string, patch: StepPatch): Promise<Step>;

@@ -65,6 +65,16 @@ async function hideOnSecond(id: string): Promise<void> {
   await api.steps.removeImage(id);
 }
 
+async function copyOthers(id: string): Promise<void> {
+  const others = (await api.steps.list(guideId)).filter((step) => step.id !== id);
+  guideId = (await api.guides.create({ title: 'Sign in' })).id;
+  await api.steps.importSteps(
+    others.map((step) => step.id),
+    guideId,
+    null,
+  );
+}
+
 test.each<[string, (id: string) => unknown]>([
   ['hides', () => {}],
   ['hid before it was removed', (id) => api.steps.removeImage(id)],
@@ -72,6 +82,7 @@ test.each<[string, (id: string) => unknown]>([
   ['hid before another one was turned', replaceAndTurn],
   ['hid when it was the second one', hideOnSecond],
   ['of a deleted step hid', (id) => api.steps.trash([id])],
+  ['of a step hides that was not copied', copyOthers],
 ])('a name that the picture %s is not sent, and stays in the translated titles', async (_, change) => {
   const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds: BOUNDS } };
   const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [BLUR], capture };
