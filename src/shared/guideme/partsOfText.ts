@@ -78,6 +78,7 @@ export function findRests(text: string, lines: readonly OcrLine[], picture: Size
     if (words.every((word) => all.includes(word)))
       return words.flatMap((word) => findTurned(word, [line])).map((place) => ({ place, isSure: true }));
 
+    const has = (part: string) => new RegExp(escapeRegExp(part), 'iu').test(read);
     const cutOff = (pattern: RegExp, missing: 'before' | 'after') =>
       Array.from(read.matchAll(pattern)).flatMap(({ index, 0: found }) => {
         const to = index + found.length;
@@ -93,6 +94,10 @@ export function findRests(text: string, lines: readonly OcrLine[], picture: Size
         // Beside another word it is no rest, but belongs to that, as the surname of somebody else.
         return beside && isClose ? [] : [{ place, isSure: isClose }];
       });
-    return [...cutOff(end, 'before'), ...cutOff(beginning, 'after')];
+    // Compiling one of these patterns takes longer than looking for its shortest part in all lines.
+    return [
+      ...(has(text.slice(-FEWEST_LETTERS)) ? cutOff(end, 'before') : []),
+      ...(has(text.slice(0, FEWEST_LETTERS)) ? cutOff(beginning, 'after') : []),
+    ];
   });
 }

@@ -175,6 +175,7 @@ export interface QueryPattern {
   /** For texts with a broken word: the end of one line and the start of the next often make up a part of another. */
   alone: RegExp;
   words: {
+    anywhere: RegExp;
     complete: RegExp;
     cut: CutWord;
   }[];
@@ -208,6 +209,7 @@ function queryPatterns(
         // The ends of two lines make up many a short word. Others beside it tell whether it is meant.
         const cut = words.length === 1 && letters.length <= FEWEST_LETTERS ? [] : letters;
         return {
+          anywhere: new RegExp(parts[at]!, flags),
           complete: new RegExp(`${parts[at]}$`, flags),
           cut: {
             letters: cut.map((letter) => new RegExp(readLetter(letter), `y${flags}`)),
@@ -240,7 +242,9 @@ export function findTextAreas(
   };
   for (const line of lines) {
     const { text, spans } = lineSpans(line);
-    for (const [at, { whole }] of patterns.entries()) {
+    for (const [at, { whole, words }] of patterns.entries()) {
+      // Compiling the pattern of a long text takes longer than looking for its words in all lines.
+      if (!words.every(({ anywhere }) => anywhere.test(text))) continue;
       // Other readings and the second pattern find the same text again.
       const mayBeKnown = line.further || at > 0;
       for (const match of text.matchAll(whole))
