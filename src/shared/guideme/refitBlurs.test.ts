@@ -346,6 +346,44 @@ test.each(SEEDS)(
   },
 );
 
+test.each([0, 2])(
+  'beside a column under one blur, the other cells stay in sight with a new row (at %i)',
+  (at) => {
+    const rows = [
+      ['Karl', 'Lena Lorenz'],
+      ['Lena', 'Yusuf Brandt'],
+    ];
+    const table = (cells: string[][]) =>
+      reading(
+        ...cells.flatMap(([left, right], row): [number, number, string][] => [
+          [100, 100 + 40 * row, left!],
+          [200, 100 + 40 * row, right!],
+        ]),
+      );
+    const now = table(rows.toSpliced(at, 0, ['Ruth', 'Ida Bauer']));
+    const mark = { ...blur(195, 95, 140), height: 70 };
+    const { blurs } = refitBlurs([mark], { before: table(rows), now }, PICTURE, { x: 0, y: 0 });
+    const readable = readableIn(now, blurs).filter((text) => !['Ruth', 'Ida Bauer'].includes(text));
+    expect(readable.filter((text) => text !== '•')).toEqual(['Karl', 'Lena']);
+  },
+);
+
+test.each([
+  ['that share a row with others', ['Lena Winter', 'Ida Winter', 'Lena Haddad'], ['Lena Haddad']],
+  [
+    'with a short first row',
+    ['Lena Haddad', 'Till Bauer', 'Ana Winter'],
+    ['Lena Haddad', 'Till Bauer', 'Ana Winter'],
+  ],
+])('names in two rows %s are hidden in a list that was turned around', (_, people, hidden) => {
+  const rowsOf = (names: string[]) => list(names.flatMap((name) => name.split(' ')));
+  const now = rowsOf(people.toReversed());
+  const mark = { ...blur(95, 95 + 80 * people.indexOf(hidden[0]!), 90), height: 80 * hidden.length - 10 };
+  const { blurs } = refitBlurs([mark], { before: rowsOf(people), now }, PICTURE, { x: 0, y: 0 });
+  const readable = readableIn(now, blurs);
+  expect(readable.slice(0, 2 * hidden.length)).toEqual(hidden.flatMap(() => ['•', '•']));
+});
+
 test('a part of a text is hidden wherever it stands alone, also after its rows broke elsewhere', () => {
   const [first, before, now] = [
     list(['Wiebke', 'Harms Lindenweg 48', 'Two days']),

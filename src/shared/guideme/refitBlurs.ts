@@ -75,7 +75,7 @@ export function refitBlurs(
     const first = origins[since] ? textsSince(blur, origins[since], now) : last;
     // The old screenshot may show only a part of what the blur hid at first.
     const isOther = ({ text }: Found) => !first.some((whole) => whole.text.includes(text));
-    const texts = [...withWhole(first, now), ...last.filter(isOther)].map((each) => {
+    const texts = [...withWhole(first, before, now), ...last.filter(isOther)].map((each) => {
       const isSure = lettersOf(each.text).length > MOST_NOISE || blur.height < 2 * each.box.height;
       return { ...each, expected: [moved(each.box, around), ...each.expected], isSure };
     });
@@ -265,8 +265,16 @@ function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: Reading)
 }
 
 /** With each text that went on in the next rows, where it may stand in one by now. */
-function withWhole(texts: Found[], now: Reading): Found[] {
-  const runs = [2, 3].flatMap((rows) => texts.slice(rows - 1).map((_, at) => texts.slice(at, at + rows)));
+function withWhole(texts: Found[], before: Reading, now: Reading): Found[] {
+  const isOnceIn = ({ lines, extraLines = [] }: Reading, text: string) =>
+    Math.max(...[lines, extraLines].map((each) => findTurned(text, each, true).length)) === 1;
+  // Such a row is found by itself. Together with its neighbours, cells beside it would pass for its parts.
+  const isClear = ({ text }: Found) =>
+    lettersOf(text).length > MOST_NOISE && isOnceIn(before, text) && isOnceIn(now, text);
+  const clear = new Set(texts.filter(isClear));
+  const runs = [2, 3]
+    .flatMap((rows) => texts.slice(rows - 1).map((_, at) => texts.slice(at, at + rows)))
+    .filter((run) => !run.every((row) => clear.has(row)));
   const wholes = runs.map((run) => ({
     text: run
       .map(({ text }) => text)
