@@ -79,6 +79,17 @@ test('replaces in the chosen texts only, and the saved version puts them back', 
   expect(changes()).toBe(1);
 });
 
+test('undo leaves guides alone that another computer has changed since', async () => {
+  const { api, db, id } = await library();
+  const other = (await api.guides.create({ title: 'Acme too' })).id;
+  const { versions } = await api.replace.apply(QUERY, 'Zed', ALL, keysOf(await api.replace.find(QUERY, ALL)));
+  // So does each change that comes in.
+  await api.versions.create(id, 'Before cloud update');
+  expect(await api.replace.undo(versions.map(({ versionId }) => versionId))).toBe(1);
+  const titles = db.prepare('SELECT title FROM guides WHERE id IN (?, ?) ORDER BY title').pluck();
+  expect(titles.all(id, other)).toEqual(['Acme too', 'Zed']);
+});
+
 test('a guide that cannot be written keeps all its texts, and pages hear of those before it', async () => {
   const { api, db, changes } = await library();
   await api.guides.create({ title: 'A guide to Acme' });

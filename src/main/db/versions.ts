@@ -51,6 +51,12 @@ export class VersionRepo {
     return (rows as Row[]).map(toVersion);
   }
 
+  /** Whether its guide has another version since, as it gets before each change from elsewhere. */
+  hasNewer(id: string): boolean {
+    const guideId = this.row(id)?.guide_id;
+    return typeof guideId === 'string' && this.list(guideId).find(({ auto }) => !auto)?.id !== id;
+  }
+
   get(id: string): GuideVersionDetail | null {
     const row = this.row(id);
     const data = row && versionData(row.data);

@@ -20,13 +20,18 @@ export function replaceOperations(
       }
     },
 
-    /** In one go: between two guides, pages would read the whole library again. */
+    /**
+     * In one go: between two guides, pages would read the whole library again. A sync may have changed some since: going back
+     * would cost the other computer its work.
+     */
     undo(versionIds) {
+      const unchanged = versionIds.filter((id) => !versions.hasNewer(id));
       try {
-        for (const id of versionIds) versions.restore(id);
+        for (const id of unchanged) versions.restore(id);
       } finally {
         notify(null);
       }
+      return unchanged.length;
     },
   };
 }

@@ -11,7 +11,8 @@ export interface ReplaceApi {
     keys: string[],
   ): Promise<ReplaceOutcome>;
   /** Puts the guides back to the versions that were saved before. */
-  undo(versionIds: string[]): Promise<void>;
+  /** Answers how many guides are as they were. Those that changed since stay. */
+  undo(versionIds: string[]): Promise<number>;
 }
 
 export const replaceMethods = operations<ReplaceApi>()('find', 'apply', 'undo');

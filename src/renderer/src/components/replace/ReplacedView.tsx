@@ -3,6 +3,7 @@ import { CircleCheck } from 'lucide-react';
 import { useState } from 'react';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
+import { toast } from '../dialogs';
 import { Button } from '../ui/Button';
 import { Modal } from '../ui/Modal';
 import { Spinner } from '../ui/Spinner';
@@ -16,22 +17,23 @@ export interface Replacement {
 /** What a replacement changed, and the way back. */
 export function ReplacedView({ outcome, find, replacement, onClose }: Replacement & { onClose: () => void }) {
   const [busy, setBusy] = useState(false);
-  const [undone, setUndone] = useState(false);
-  const guides = plural(outcome.guides, 'guide');
+  const [undone, setUndone] = useState<number | null>(null);
 
   async function undo(): Promise<void> {
     setBusy(true);
     await attempt(async () => {
-      await api.replace.undo(outcome.versions.map(({ versionId }) => versionId));
-      setUndone(true);
+      const count = await api.replace.undo(outcome.versions.map(({ versionId }) => versionId));
+      setUndone(count);
+      const left = outcome.guides - count;
+      if (left > 0) toast(`${plural(left, 'guide')} changed since, and stayed as is`);
     });
     setBusy(false);
   }
 
   function status(): string {
-    if (undone) return `Put back: ${guides} are as they were before.`;
+    if (undone !== null) return `Put back: ${plural(undone, 'guide')} are as they were before.`;
     if (outcome.guides === 0) return 'Nothing changed: the text was edited since the search.';
-    return `Replaced “${find}” with “${replacement}” ${plural(outcome.replacements, 'time')} in ${guides}. A version of each guide was saved first, so you can also restore it later from Version history.`;
+    return `Replaced “${find}” with “${replacement}” ${plural(outcome.replacements, 'time')} in ${plural(outcome.guides, 'guide')}. A version of each guide was saved first, so you can also restore it later from Version history.`;
   }
 
   return (
@@ -41,7 +43,7 @@ export function ReplacedView({ outcome, find, replacement, onClose }: Replacemen
       onClose={onClose}
       footer={
         <>
-          {!undone && outcome.guides > 0 && (
+          {undone === null && outcome.guides > 0 && (
             <Button disabled={busy} onClick={undo}>
               {busy && <Spinner />} Undo
             </Button>

@@ -1,6 +1,7 @@
 import type { SyncStatus } from '@shared/cloud/sync';
 import type { GuideSummary } from '@shared/records';
 import { useEffect, useState } from 'react';
+import { coalesced } from '@/lib/coalesced';
 import { errorMessage } from '@/lib/errorMessage';
 import { useApiEvent } from '@/lib/useApiEvent';
 import { useInterval } from '@/lib/useInterval';
@@ -36,7 +37,9 @@ export function useSyncStatus() {
   }
   useEffect(() => void load(), [auto]);
   useInterval(load, 30_000);
-  useApiEvent('library-changed', load);
+  // A sync that brings hundreds of guides announces each of them.
+  const [follow] = useState(() => coalesced(async () => void (await load())));
+  useApiEvent('library-changed', follow);
 
   return { status, problem, library, removed, dismissRemoved: () => setRemoved([]), load };
 }
