@@ -10,7 +10,7 @@ import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import { isAsStrong, missingBlurs, withoutUncovered } from '@shared/sensitive/missingBlurs';
-import { HIDDEN, isScanned, joinLines, UNSCANNED } from '@shared/sensitive/readableText';
+import { HIDDEN, isScanned, joinLines, readableText, UNSCANNED } from '@shared/sensitive/readableText';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import { isPlainName } from '@shared/transfer/package/guidePackage';
@@ -28,6 +28,7 @@ import {
 import { hideAsInSets, hideInCopies } from '../db/hideAlso';
 import { formsOf, type Late, lateOn, marksOn, noteKnown, watchRetaken } from '../db/retaken';
 import { replaceIndexedSteps } from '../db/searchIndex';
+import { setStamps } from '../db/setStamps';
 import type { StepRepo } from '../db/steps';
 import { friendlyMessage, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
@@ -87,6 +88,8 @@ export class ScanService {
   private readonly again: string[] = [];
   /** Each resolves when a picture leaves one of these. */
   private readonly ends = new Set<Promise<void>>();
+  /** The guides whose linked steps have followed the sets as these are now. */
+  private followed = { sets: '', guides: new Set<string>() };
   private readonly pending: PendingScans;
   private readonly takeHiddenText: () => string[];
   private readonly takeLate: () => Late[];
@@ -242,8 +245,18 @@ export class ScanService {
     const { steps } = this.options;
     // Whoever waits sees the number go down with each picture that was read.
     const left = steps.showing(guideId, [...this.queued, ...this.searched, ...this.asked]);
-    if (left === 0 && hideAsInSets(steps.db, guideId)) this.options.changed();
+    if (left === 0) this.followSets(guideId);
     return left || Math.min(1, steps.showing(guideId, this.again));
+  }
+
+  /** Its linked steps are to hide what their sets do by now. That takes long where they are many. */
+  private followSets(guideId: string): void {
+    const { steps, changed } = this.options;
+    const sets = JSON.stringify([...setStamps(steps.db)]);
+    if (this.followed.sets !== sets) this.followed = { sets, guides: new Set() };
+    if (this.followed.guides.has(guideId)) return;
+    if (hideAsInSets(steps.db, guideId)) changed();
+    this.followed.guides.add(guideId);
   }
 
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
@@ -395,6 +408,15 @@ export class ScanService {
     if (!isMasked) return this.words(stepId);
     const read = await this.read(stepId);
     return read ? wordsOf(read.text) : [];
+  }
+
+  /** The text that somebody's blurs leave in sight on a picture that its step no longer shows. */
+  async textOf({ guideId, imagePath, annotations }: Step): Promise<string | null> {
+    const blurs = annotations.filter(isBlur);
+    const isHiding = blurs.some(({ reason }) => reason === 'manual');
+    if (!imagePath || !isHiding || !this.isHere({ guideId, picture: imagePath })) return null;
+    const read = await this.recognize(guideId, imagePath, true).catch(() => null);
+    return read && joinLines(readableText(wordsOf(read), blurs));
   }
 
   /** Where a search finds a text in a picture of the step, also when that was turned since. */

@@ -64,21 +64,25 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
    * made of them, in whatever guide. Until it has passed a picture, that may not leave the application.
    */
   function* searched(ids: readonly string[]): Generator<HiddenOn> {
-    const wanted = ids.flatMap((id) => steps.get(id) ?? []).flatMap(searchedIn);
+    const inSteps = () => ids.flatMap((id) => steps.get(id) ?? []).flatMap(searchedIn);
+    const wanted = inSteps();
     const pictures = new Set(wanted.map(({ picture }) => picture));
-    const keyOf = ({ stepId, picture }: HiddenOn) => `${stepId} ${picture}`;
-    const known = new Set(wanted.map(keyOf));
-    const newPlaces = () => {
-      const showing = [...pictures].flatMap((picture) => hiddenWherever(steps.db, picture));
-      const all = [...new Set([...ids, ...showing.map(({ stepId }) => stepId)])].map((id) => steps.get(id));
-      const places = all.flatMap((step) => (step?.deletedAt === null ? searchedIn(step) : []));
-      const added = places.filter((place) => !known.has(keyOf(place)));
-      for (const place of added) known.add(keyOf(place));
-      return added.filter(({ stepId, picture }) => pictures.has(picture) || ids.includes(stepId));
+    const known = new Set<string>();
+    /** Those that were not there the last time. */
+    const newPlaces = () =>
+      [...inSteps(), ...[...pictures].flatMap((picture) => hiddenWherever(steps.db, picture))].filter(
+        (on) => {
+          const key = `${on.stepId} ${on.picture}`;
+          return !known.has(key) && known.add(key);
+        },
+      );
+    const isSearched = ({ stepId, picture }: HiddenOn) => {
+      const step = steps.get(stepId);
+      return step?.deletedAt === null && searchedIn(step).some((on) => on.picture === picture);
     };
     // Copies that are older than the search are not hidden with it.
     newPlaces();
-    for (let found = wanted; found.length > 0; found = newPlaces()) {
+    for (let found = wanted; found.length > 0; found = newPlaces().filter(isSearched)) {
       const passes = found.map(({ picture }) => scan.expectBlurs(picture));
       try {
         for (const [at, place] of found.entries()) {

@@ -28,14 +28,20 @@ export interface StepUses {
 const SHOWN = 'id, image_path, annotations, crop';
 
 export function stepOperations(uses: StepUses): ServedApi['steps'] {
-  const { steps, files, onStepUpdated, notify } = uses;
+  const { steps, files, scan, onStepUpdated, notify } = uses;
   return {
     ...stepPictureOperations(uses),
     ...stepBlurOperations(uses),
 
     list: (guideId) => steps.list(guideId),
     listTrash: (guideId) => steps.listTrash(guideId),
-    listEarlier: (guideId) => steps.listEarlier(guideId),
+
+    async listEarlier(guideId) {
+      const earlier = steps.listEarlier(guideId);
+      const texts = await Promise.all(earlier.map((step) => step.ocrText ?? scan.textOf(step)));
+      return earlier.map((step, at) => ({ ...step, ocrText: texts[at]! }));
+    },
+
     isAnyHidden(guideId, stepId) {
       const guide = packageFromDb(steps.db, guideId, SHOWN);
       return hidesAnything(guide) || guide.steps.some((step) => step.id === stepId && comesFromHiding(step));

@@ -169,16 +169,6 @@ describe('a shared guide', () => {
     },
   );
 
-  test('replaces the copy of the guide that was sent, not the guide, when it comes back', async () => {
-    const copyId = await importedFrom(file);
-    transfer.guides.update(guideId, { title: 'Changed last' });
-    const colleague = new TestTransfer();
-    const [sent] = (await transfer.api.share([copyId]))!;
-    const { imported } = await colleague.api.import([colleague.pick(sent!)], copy);
-    const back = transfer.pick((await colleague.api.share([imported[0]!.guideId]))![0]!);
-    expect(await importedFrom(back, replace)).toBe(copyId);
-  });
-
   test('keeps a typed revision that a colleague has approved when it comes back', async () => {
     const { sop } = transfer.guides.require(guideId).settings;
     const typed = { revision: '3.1', date: '4 May', author: 'Tove', change: 'Other lid' };

@@ -49,12 +49,7 @@ export function transferOperations(uses: TransferOperationsUses): ServedApi['tra
 
   async function share(guideId: string, folder: string): Promise<string> {
     await scan.scanned(guideId);
-    const whole = packageFromDb(db, guideId);
-    const { settings } = whole.guide;
-    // Beside its original, a copy goes by its own id, or it would take the place of that one when it comes back.
-    if (db.prepare("SELECT 1 FROM guides WHERE 'dovra:' || id = ?").get(settings.importedFrom))
-      settings.importedFrom = null;
-    const shared = await forOthers(whole, files);
+    const shared = await forOthers(packageFromDb(db, guideId), files);
     try {
       const { pkg, pictures } = shared;
       const path = uniquePath(folder, safeFileName(pkg.guide.title), `.${GUIDE_FILE_EXT}`);

@@ -1,21 +1,22 @@
 import type { AiRequest } from '@shared/ai/types';
 import { beforeEach, expect, test } from 'vitest';
 import { realCore } from '../../../../test/support/realCore';
-import { picture } from '../../../main/service/testService';
+import { picture, type TestService } from '../../../main/service/testService';
 import { translateGuide } from './translateGuide';
 
 /** What the model makes of the texts it is sent. */
 let answer: (texts: string) => string | Promise<string>;
 let guideId: string;
+let core: TestService;
 
 const titles = async () => (await api.guides.list()).map(({ title }) => title).sort();
 const translate = () =>
   translateGuide(guideId, 'Loud', { signal: new AbortController().signal, onProgress() {} });
 
 beforeEach(async () => {
-  const { api: core } = realCore();
+  core = realCore();
   const complete = ({ text }: AiRequest) => answer(text);
-  Object.assign(core, { ai: { complete } });
+  Object.assign(core.api, { ai: { complete } });
   guideId = (await api.guides.create({ title: 'Sign in' })).id;
   const step = await api.steps.create(guideId, { title: 'Open' });
   await api.steps.create(guideId, {
@@ -95,6 +96,21 @@ test.each<[string, (id: string) => unknown]>([
   };
   const { copy } = await translate();
   expect((await api.steps.list(copy.id)).at(-1)!.title).toBe('Klicke auf "Edit Keller, Anna"');
+});
+
+test('what stood in sight on a removed picture is sent', async () => {
+  const { screen } = core;
+  screen.text = 'Save';
+  const annotations = [{ ...BLUR, y: 300 }];
+  const [step] = await api.steps.addImages(guideId, [picture()], null);
+  await api.steps.update(step!.id, { title: 'Click "Save"' });
+  await api.steps.setImageEdits(step!.id, { annotations, crop: null });
+  await api.steps.removeImage(step!.id);
+  answer = (texts) => {
+    expect(texts).toContain('Click \\"Save\\"');
+    return texts.replaceAll('Click', 'Klicke auf');
+  };
+  await translate();
 });
 
 test('a translation names linked steps by their present numbers', async () => {
