@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { withoutSecrets } from '../addressSecrets';
 import { processName } from '../processes';
-import { holds } from '../rects';
+import { holds, intersect } from '../rects';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { askingOnce, processOf, type Ref } from './bus';
@@ -12,7 +12,7 @@ import { labelOf } from './label';
 import { rememberHeard, revealsPassword } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
-import { listedEntryAt, panelIn, popupIn, sharedEntry } from './popup';
+import { focusedListIn, listedEntryAt, openListIn, panelIn, popupIn, sharedEntry } from './popup';
 import { controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
@@ -80,7 +80,9 @@ export async function findElementAt(
     element = await setTimeout(TOOLTIP_MS)
       .then(describe)
       .catch(() => element);
-  return { element, foundAt, isInPage: hasPages };
+  // Qt 5 tells the entries of a drop-down wider than its list.
+  const shown = window.popup && intersect(element.bounds, window.popup);
+  return { element: shown ? { ...element, bounds: shown } : element, foundAt, isInPage: hasPages };
 }
 
 export const elementAt = async (window: DesktopWindow, point: PhysicalPoint): Promise<NativeElement | null> =>
@@ -113,17 +115,22 @@ async function entryAt(
   popup: PhysicalRect,
   point: PhysicalPoint,
 ): Promise<Found | null> {
+  const inPart = async (part: Frame | null): Promise<Found | null> => {
+    const control = part && (await controlAt(part, point));
+    return control && { frame: part, control };
+  };
   const [frame, own] = await Promise.all([frameOf(window), frameOfPopup(window)]);
-  const menu = own ?? (frame && (await popupIn(frame, popup)));
-  const entry = menu && (await controlAt(menu, point));
-  if (entry) return { frame: menu, control: entry };
-  const shared = frame && (await sharedEntry(frame));
+  const entry = await inPart(own ?? (frame && (await popupIn(frame, popup))));
+  if (entry || !frame) return entry;
+  const shared = await sharedEntry(frame);
   // Its place is that in the other menu: only the point is known.
   if (shared) return { frame: { ...frame, placement: { ...point, scale: 0 } }, control: shared };
-  const panel = frame && (await panelIn(frame, popup));
-  const part = panel && (await controlAt(panel, point));
+  const panel = await panelIn(frame, popup);
+  const part = await inPart(panel);
   // Firefox finds some entries only as the menu around them.
-  if (part && controlTypeOf(await roleOf(part)) !== 'Menu') return { frame: panel, control: part };
-  const listed = frame && (await listedEntryAt(panel ?? frame, popup, point));
-  return listed && { frame, control: listed };
+  if (part && controlTypeOf(await roleOf(part.control)) !== 'Menu') return part;
+  const chosen = await inPart(await focusedListIn(frame, popup));
+  if (chosen) return chosen;
+  const listed = await listedEntryAt(panel ?? frame, popup, point);
+  return listed ? { frame, control: listed } : inPart(await openListIn(frame, popup));
 }

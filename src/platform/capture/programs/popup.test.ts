@@ -65,3 +65,31 @@ it('tells entries in the same row of a menu apart', async () => {
   const window = play({ toolkit: 'Gecko', parts, window: { popup: PANEL } });
   expect(await elementAt(window, { x: 260, y: 65 })).toMatchObject({ label: 'Reload' });
 });
+
+/** As Qt 5 tells of a drop-down: never that it is open, and its entries wider than the list. */
+const SETTINGS: Parts = {
+  window: { parent: ROOT, role: ROLE.window, bounds: [0, 0, 900, 700] },
+  language: { parent: 'window', role: rolesOf('ComboBox')[0]!, name: 'German', bounds: [410, 533, 204, 31] },
+  languages: { parent: 'language', role: ROLE.list, bounds: [0, 0, 0, 0] },
+  german: { parent: 'languages', role: rolesOf('ListItem')[0]!, name: 'German', bounds: [0, 600, 673, 25] },
+  style: { parent: 'window', role: rolesOf('ComboBox')[0]!, name: 'Icon only', bounds: [410, 570, 204, 31] },
+  styles: { parent: 'style', role: ROLE.list, bounds: [414, 574, 196, 50] },
+  icon: { parent: 'styles', role: rolesOf('ListItem')[0]!, name: 'Icon only', bounds: [414, 574, 229, 25] },
+  text: { parent: 'styles', role: rolesOf('ListItem')[0]!, name: 'Text only', bounds: [414, 599, 229, 25] },
+};
+
+it.each([
+  ['names an entry of an open drop-down', '', {}, 'Text only'],
+  ['names an entry of the drop-down that has the keyboard', 'icon', {}, 'Text only'],
+  ['leaves out a list that lies beneath the popup', 'icon', { parent: 'window' }, undefined],
+  ['leaves out a drop-down whose list is elsewhere', 'icon', { bounds: [414, 300, 196, 50] }, undefined],
+])('%s where Qt 5 does not say what is open', async (_, focused, styles, label) => {
+  const popup = { x: 410, y: 570, width: 204, height: 58 };
+  const parts = { ...SETTINGS, styles: { ...SETTINGS.styles!, ...styles } };
+  const window = play({ toolkit: 'Qt', parts, window: { popup } });
+  if (focused) lastFocus.set(program.name, ref(focused));
+  const element = await elementAt(window, { x: 450, y: 610 });
+  expect(element?.label).toBe(label);
+  // It ends with the popup.
+  if (element) expect(element.bounds).toEqual({ x: 414, y: 599, width: 200, height: 25 });
+});

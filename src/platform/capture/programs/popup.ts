@@ -9,7 +9,7 @@ import type { Frame } from './frame';
 import { toScreen } from './placement';
 import { controlTypeOf, hasState, MENU_ROLES, ROLE, rolesOf, STATE } from './roles';
 import { toolkitOf } from './toolkit';
-import { childrenOf, holderOf, lastFocus, roleOf, statesOf } from './tree';
+import { childrenOf, holderOf, lastFocus, parentOf, roleOf, statesOf } from './tree';
 import { placedControls, visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
@@ -57,6 +57,36 @@ export async function panelIn(frame: Frame, popup: PhysicalRect): Promise<Frame 
   const inner = await Promise.all(parts.map((part) => childrenOf(part).catch(() => [])));
   const [panel] = await matching([...parts, ...inner.flat()], (part) => fills(part).catch(() => false));
   return panel ? { ...frame, ref: panel } : null;
+}
+
+/**
+ * The one of these parts that is the list of a drop-down and fills the popup. Qt 5 never says that a drop-down is open, and
+ * tells its entries wider than the list, but a closed list has no place.
+ */
+async function dropDownList({ placement }: Frame, popup: PhysicalRect, parts: Ref[]): Promise<Frame | null> {
+  const isOpen = async (part: Ref) => {
+    const [role, holder] = await Promise.all([roleOf(part), parentOf(part).then(roleOf)]);
+    if (role !== ROLE.list || controlTypeOf(holder) !== 'ComboBox') return false;
+    const place = toScreen(placement, await extentsOf(part));
+    return (
+      covers(growRect(popup, BORDER), place) &&
+      covers(growRect(place, WIDEST_PADDING * placement.scale), popup)
+    );
+  };
+  const [list] = await matching(parts, (part) => isOpen(part).catch(() => false));
+  return list ? { ref: list, placement } : null;
+}
+
+/** Found long before a walk over the window ends: it has the keyboard, or one of its entries has. */
+export async function focusedListIn(frame: Frame, popup: PhysicalRect): Promise<Frame | null> {
+  const focused = lastFocus.get(frame.ref[0]);
+  const holder = focused && (await parentOf(focused).catch(() => null));
+  return holder ? dropDownList(frame, popup, [focused, holder]) : null;
+}
+
+export async function openListIn(frame: Frame, popup: PhysicalRect): Promise<Frame | null> {
+  if ((await toolkitOf(frame.ref)).hasPages) return null;
+  return dropDownList(frame, popup, await visibleControls(frame.ref, { roles: [ROLE.list] }));
 }
 
 /**
