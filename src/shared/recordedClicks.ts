@@ -8,7 +8,14 @@ export interface HookClick {
   x: number;
   y: number;
   button: 'left' | 'right';
-  element: { label: string; name: string; controlType: string; bounds: Rect; processName: string } | null;
+  element: {
+    label: string;
+    name: string;
+    controlType: string;
+    bounds: Rect;
+    isInPage?: boolean;
+    processName: string;
+  } | null;
   window: { handle: number; title: string; processName: string; bounds: Rect } | null;
   url: string | null;
 }
@@ -71,7 +78,12 @@ export function toRecordedClick(click: HookClick, frame: Rect, t: number | null)
     ...(window && { window }),
     ...(url && { url }),
     ...((name || controlType) && {
-      element: { name, controlType, bounds: boundsIn(frame, element?.bounds) },
+      element: {
+        name,
+        controlType,
+        bounds: boundsIn(frame, element?.bounds),
+        isInPage: element?.isInPage,
+      },
     }),
   };
 }

@@ -39,6 +39,7 @@ export interface RecordedClick {
     name: string;
     controlType: string;
     bounds: { fx: number; fy: number; fw: number; fh: number } | null;
+    isInPage?: boolean;
   };
 }
 

@@ -72,7 +72,12 @@ function captureDetails(
     window: window?.title,
     url,
     element: element
-      ? { name: element.label || element.name, controlType: element.controlType, bounds: bounds ?? undefined }
+      ? {
+          name: element.label || element.name,
+          controlType: element.controlType,
+          bounds: bounds ?? undefined,
+          isInPage: element.isInPage,
+        }
       : undefined,
     typed,
   };

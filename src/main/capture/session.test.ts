@@ -138,6 +138,12 @@ async function captured(events: HookEvent[]) {
   return steps.list(guideId);
 }
 
+test('a step keeps whether a page showed its control or the browser', async () => {
+  const clicks = [true, false, undefined].map((isInPage) => event({ element: { ...CARD, isInPage } }));
+  const made = await captured(clicks);
+  expect(made.map(({ capture }) => capture?.element?.isInPage)).toEqual([true, false, undefined]);
+});
+
 test('a click is marked by the outline of its control, named or not', async () => {
   const made = await captured([
     event(),

@@ -139,6 +139,30 @@ test('only a click on the found control goes on, once, and not after the person 
   expect(guideMe.current()).toMatchObject({ status: 'searching', target: null });
 });
 
+test("the ring waits for a page's button while the browser has one of that name", async () => {
+  vi.useFakeTimers();
+  const { element } = clickOn('Close').capture!;
+  const inPart = (isInPage?: boolean) => ({ capture: { element: { ...element, isInPage } } });
+  const { guideMe, guideId, native } = setUp(inPart(true), inPart(false), inPart());
+  const ofTab = { bounds: { ...SAVE, y: 5 }, isInPage: false };
+  const ofPage = { bounds: SAVE, isInPage: true };
+  const show = async (...found: { bounds: PhysicalRect }[]) => {
+    native.findElements.mockResolvedValue(found);
+    await vi.advanceTimersByTimeAsync(600);
+    return guideMe.current().target;
+  };
+  await guideMe.start(guideId, null);
+  expect(await show(ofTab)).toBeNull();
+  expect(await show(ofTab, ofPage)).toEqual(ofPage.bounds);
+  guideMe.next();
+  expect(await show(ofPage)).toBeNull();
+  expect(await show(ofPage, ofTab)).toEqual(ofTab.bounds);
+  // Steps that do not tell are found as ever.
+  guideMe.next();
+  expect(await show(ofTab)).toEqual(ofTab.bounds);
+  expect(await show(ofPage)).toEqual(ofPage.bounds);
+});
+
 test('choices and links lead to the steps that an export has, Back returns, and a masked name is not searched for', async () => {
   const { guideMe, guideId, ids, steps, native } = setUp(clickOn('Mail ••••••'), {}, {}, {});
   steps.update(ids[1]!, { skipped: true });

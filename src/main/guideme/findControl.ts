@@ -5,7 +5,7 @@ import { recordedAmong } from '@shared/guideme/equalControls';
 import { sameSized } from '@shared/guideme/target';
 import { centerOf, sameRect } from '@shared/rects';
 import { localRect } from '../capture/area';
-import type { NativeModule, ShownElement } from '../native';
+import type { NativeElement, NativeModule, ShownElement } from '../native';
 
 const TIMEOUT_MS = 1500;
 /** A list can have as many equal buttons as rows. */
@@ -28,9 +28,13 @@ export async function findControl(
   last: PhysicalRect | null,
 ): Promise<PhysicalRect | null> {
   if (!target) return null;
-  const { name, controlType, app, isInBrowser } = target;
+  const { name, controlType, app, isInBrowser, isInPage } = target;
   const program = app ? { processName: app, isBrowser: isInBrowser } : undefined;
-  const found = await native.findElements(name, controlType, MOST_CANDIDATES, TIMEOUT_MS, program);
+  // A page's "Close" must never lead to that of the browser's tab.
+  const canBeRecorded = (element: NativeElement) =>
+    isInPage === undefined || element.isInPage === undefined || element.isInPage === isInPage;
+  const named = await native.findElements(name, controlType, MOST_CANDIDATES, TIMEOUT_MS, program);
+  const found = named.filter(canBeRecorded);
   const equal = sameSized(found, recordedSize);
   const recorded = recordedSize && recordedPlace && { ...recordedSize, ...recordedPlace };
   const best =
@@ -41,8 +45,8 @@ export async function findControl(
   if (!last || found.some(({ bounds }) => sameRect(bounds, last))) return null;
   // In a busy program a search can run out of time. The ring would flicker, and a click on it go unnoticed.
   const there = await controlAt(native, centerOf(last));
-  const same = there && (there.label || there.name) === name && there.controlType === controlType;
-  return same ? there.bounds : null;
+  const isNamed = there && (there.label || there.name) === name && there.controlType === controlType;
+  return isNamed && canBeRecorded(there) ? there.bounds : null;
 }
 
 /** Of the equal controls in each window the recorded one, and of these the one nearest to the recorded place. */

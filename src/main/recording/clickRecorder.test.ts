@@ -52,7 +52,8 @@ test.each([
 test('a click is measured in the frame, its control clipped and its texts cleaned', () => {
   const { log, click } = recording();
   const bounds = { x: 900, y: 0, width: 600, height: 500 };
-  const element = { label: ' Save\n as ', name: 'save', controlType: 'Button', processName: '', bounds };
+  const button = { controlType: 'Button', isInPage: false };
+  const element = { ...button, label: ' Save\n as ', name: 'save', processName: '', bounds };
   click({ element, window: { handle: 1, title: 'x'.repeat(250), processName: 'editor', bounds } });
   click({ x: 3000 });
   expect(log.result()?.clicks).toEqual([
@@ -63,7 +64,7 @@ test('a click is measured in the frame, its control clipped and its texts cleane
       button: 'left',
       app: 'editor',
       window: 'x'.repeat(200),
-      element: { name: 'Save as', controlType: 'Button', bounds: { fx: 0, fy: 0, fw: 0.25, fh: 0.5 } },
+      element: { ...button, name: 'Save as', bounds: { fx: 0, fy: 0, fw: 0.25, fh: 0.5 } },
     },
   ]);
 });

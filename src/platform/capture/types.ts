@@ -29,6 +29,8 @@ export interface NativeElement {
   /** Without the arrow or the eye that a page draws beside the text of a field. */
   textBounds?: PhysicalRect;
   isPassword: boolean;
+  /** In a browser: whether it belongs to the page, not to the browser's own toolbars. Missing where that is not known. */
+  isInPage?: boolean;
   processName: string;
   frameworkId: string;
   automationId: string;

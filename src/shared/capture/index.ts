@@ -6,7 +6,13 @@ export interface CaptureDetails {
   app?: string;
   window?: string;
   url?: string;
-  element?: { name?: string; controlType?: string; bounds?: ImageRect };
+  element?: {
+    name?: string;
+    controlType?: string;
+    bounds?: ImageRect;
+    /** In a browser: whether the page showed it, not the browser itself. Older steps do not tell. */
+    isInPage?: boolean;
+  };
   typed?: { text: string | null; secret: boolean; endKey?: string | null };
 }
 

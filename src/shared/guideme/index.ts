@@ -9,6 +9,8 @@ export interface GuideMeTarget {
   app: string;
   /** Browsers stand in for each other. */
   isInBrowser: boolean;
+  /** Whether a page showed the control, not the browser itself; missing where that is not known. */
+  isInPage?: boolean;
 }
 
 export interface GuideMeChoice {

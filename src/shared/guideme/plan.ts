@@ -44,7 +44,8 @@ function targetOf({ capture, settings }: Step): GuideMeTarget | null {
   // No control on the screen has a masked name.
   if (!name || name.includes(MASK) || settings.contentBlock) return null;
   const { app = '', url, element } = capture ?? {};
-  return { name, controlType: element?.controlType ?? '', app, isInBrowser: !!url };
+  const { controlType = '', isInPage } = element ?? {};
+  return { name, controlType, app, isInBrowser: !!url, isInPage };
 }
 
 function choicesOf({ settings }: Step, destinations: ReadonlyMap<string, string>): GuideMeChoice[] {

@@ -252,8 +252,8 @@ export class ClickHook {
   }
 
   /** Whether a control was found only after the click could take effect: on a page at once, else with the release. */
-  private mayHaveChanged({ foundAt, isInPage }: FoundElement, pressedAt: number): boolean {
-    if (isInPage) return foundAt > pressedAt + UNCHANGED_MS;
+  private mayHaveChanged({ foundAt, answersPress }: FoundElement, pressedAt: number): boolean {
+    if (answersPress) return foundAt > pressedAt + UNCHANGED_MS;
     return this.releasedAt >= pressedAt && foundAt > this.releasedAt;
   }
 

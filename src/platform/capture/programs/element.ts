@@ -8,6 +8,7 @@ import type { NativeElement } from '../types';
 import { askingOnce, processOf, type Ref } from './bus';
 import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, isShown } from './extents';
 import { type Frame, frameOf, frameOfPopup } from './frame';
+import { isInPage } from './inPage';
 import { labelOf } from './label';
 import { rememberHeard, revealsPassword } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
@@ -38,7 +39,11 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
   // A page, a window or a large box names what it shows, not something to click.
   const isLarge = controlType === 'Group' && input.height > HIGHEST_INPUT;
   const isPlace = isLarge || controlType === 'Document' || controlType === 'Window';
-  const [told, bounds] = await Promise.all([isPlace ? '' : labelOf(ref, controlType), wholeExtentsOf(ref)]);
+  const [told, bounds, inPage] = await Promise.all([
+    isPlace ? '' : labelOf(ref, controlType),
+    wholeExtentsOf(ref),
+    toolkitOf(ref).then(({ hasPages }) => (hasPages ? isInPage(ref).catch(() => undefined) : undefined)),
+  ]);
   const label = withoutSecrets(told);
   const element = {
     name: label,
@@ -46,6 +51,7 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
     controlType,
     bounds: toScreen(placement, bounds),
     textBounds: toScreen(placement, input),
+    isInPage: inPage,
     processName: processName(pid),
     frameworkId: toolkit,
     automationId: attributes.id ?? '',
@@ -61,7 +67,7 @@ export interface FoundElement {
   /** Naming it took many more questions. */
   foundAt: number;
   /** Web pages answer a press at once, other programs when the button is released. */
-  isInPage: boolean;
+  answersPress: boolean;
 }
 
 /** The control of this window that a click at the point means. Rejects when the program takes it away meanwhile. */
@@ -80,9 +86,13 @@ export async function findElementAt(
     element = await setTimeout(TOOLTIP_MS)
       .then(describe)
       .catch(() => element);
-  // Qt 5 tells the entries of a drop-down wider than its list.
-  const shown = window.popup && intersect(element.bounds, window.popup);
-  return { element: shown ? { ...element, bounds: shown } : element, foundAt, isInPage: hasPages };
+  if (window.popup) {
+    // Qt 5 tells the entries of a drop-down wider than its list. And one browser tells those of a page's list as parts of the
+    // page, another one as its own menu.
+    const bounds = intersect(element.bounds, window.popup) ?? element.bounds;
+    element = { ...element, bounds, isInPage: undefined };
+  }
+  return { element, foundAt, answersPress: hasPages };
 }
 
 export const elementAt = async (window: DesktopWindow, point: PhysicalPoint): Promise<NativeElement | null> =>

@@ -51,7 +51,12 @@ export function clickStep(
     ...(window && { window }),
     ...(url && { url }),
     ...(element && {
-      element: { name: element.name, controlType: element.controlType, ...(bounds && { bounds }) },
+      element: {
+        name: element.name,
+        controlType: element.controlType,
+        ...(bounds && { bounds }),
+        isInPage: element.isInPage,
+      },
     }),
   };
   return {

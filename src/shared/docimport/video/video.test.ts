@@ -28,10 +28,11 @@ test('clicks are merged, and pictured just before they happen', () => {
 
 test('a click and its control are placed in the pixels of the screenshot', () => {
   const frame = { bytes: new Uint8Array(), mime: '', width: 1920, height: 1080 };
-  const element = { name: 'Save', controlType: 'Button', bounds: { fx: 0.25, fy: 0.5, fw: 0.1, fh: 0.1 } };
+  const bounds = { fx: 0.25, fy: 0.5, fw: 0.1, fh: 0.1 };
+  const element = { name: 'Save', controlType: 'Button', bounds, isInPage: true };
   expect(clickStep({ fx: 0.5, fy: 0.5, element }, frame, undefined, String)).toMatchObject({
     click: { x: 960, y: 540 },
-    capture: { element: { bounds: { x: 480, y: 540, width: 192, height: 108 } } },
+    capture: { element: { bounds: { x: 480, y: 540, width: 192, height: 108 }, isInPage: true } },
   });
   expect(clickStep({ fx: 0, fy: 0 }, frame, undefined, String)?.capture).toBeNull();
 });

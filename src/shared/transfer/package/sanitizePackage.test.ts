@@ -95,7 +95,12 @@ test('settings and details are kept within their bounds', () => {
       focusedViewSettings: { scale: 0.5, x: 4 },
       branches: [{ id: 'yes', target: 'a' }, null, { label: 'No' }],
     },
-    capture: { app: 'Mail', element: { name: 'Send' }, typed: { text: 'hi', endKey: 'escape' }, more: 1 },
+    capture: {
+      app: 'Mail',
+      element: { name: 'Send', isInPage: false },
+      typed: { text: 'hi', endKey: 'escape' },
+      more: 1,
+    },
     ocrWords: [{ text: 'Save', words: [word, { text: 'no place' }, 'x'] }],
   });
   expect(step.title).toHaveLength(2000);
@@ -110,7 +115,7 @@ test('settings and details are kept within their bounds', () => {
   });
   expect(step.capture).toEqual({
     app: 'Mail',
-    element: { name: 'Send', controlType: '' },
+    element: { name: 'Send', controlType: '', isInPage: false },
     typed: { text: 'hi', secret: false },
   });
   expect(step.ocrWords).toEqual([{ text: 'Save', words: [word] }]);

@@ -191,6 +191,7 @@ function captureDetails(value: unknown): CaptureDetails | null {
       name: cutText(element.name, 2_000),
       controlType: cutText(element.controlType, 200),
       ...(bounds && { bounds }),
+      ...(typeof element.isInPage === 'boolean' && { isInPage: element.isInPage }),
     };
   }
   const typed = objectOrNull(given.typed);

@@ -1,16 +1,15 @@
 import { difference } from '../../rects';
-import type { Ref } from '../bus';
 import { busMap } from '../busMaps';
 import { cachedFor } from '../cachedFor';
+import { isInPage } from '../inPage';
 import { toScreen } from '../placement';
 import { ROLE } from '../roles';
-import { applicationOf, childrenOf, matchesIn, parentOf, roleOf, toldExtents } from '../tree';
+import { applicationOf, childrenOf, matchesIn, parentOf, toldExtents } from '../tree';
 import type { Toolkit } from './base';
 import { web } from './web';
 
 /** Its first page may load at any time, and the desktop's scale change. */
 const SCALE_KEPT_MS = 250;
-const KEPT_MS = 30_000;
 /** Both places are in whole units. */
 const ROUNDED = 4;
 
@@ -39,10 +38,4 @@ const scaleOfProgram = cachedFor(SCALE_KEPT_MS, async (application) => {
     if (fills) scales.set(program, scale);
   }
   return scales.get(program) ?? 1;
-});
-
-const isInPage: (ref: Ref) => Promise<boolean> = cachedFor(KEPT_MS, async (ref) => {
-  if ((await roleOf(ref)) === ROLE.documentWeb) return true;
-  const above = await parentOf(ref);
-  return above[1] !== applicationOf(ref)[1] && isInPage(above);
 });
