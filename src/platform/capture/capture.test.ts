@@ -103,6 +103,18 @@ async function restAndPress(element: NativeElement) {
   await xdotool('sleep', 0.5, 'click', 1);
 }
 
+it('finds a control once, also while a menu of its window is open', async () => {
+  const [x, y] = centerOf(await shown('Town', 'Edit'));
+  await xdotool('mousemove', x, y, 'click', 3);
+  const inMenu = { x: x + 20, y: y + 20 };
+  await eventually(async () => {
+    expect(await capture.elementFromPoint(inMenu, 5000)).toMatchObject({ controlType: 'MenuItem' });
+  });
+  const found = await capture.findElements('Town', 'Edit', 5, 5000);
+  await xdotool('key', 'Escape');
+  expect(found).toHaveLength(1);
+});
+
 describe('the hook', () => {
   let events: HookEvent[] = [];
   const watch = (changes: Partial<HookConfig> = {}) =>
