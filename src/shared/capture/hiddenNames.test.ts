@@ -140,6 +140,16 @@ test('a hidden name is hidden in all texts', () => {
   );
 });
 
+test('a hidden name is hidden in the address of a link, which stays whole', () => {
+  const names = new HiddenNames([step('Click "Kvist, Märta"', { name: 'Kvist, Märta', bounds: ROW })]);
+  for (const encode of [encodeURI, encodeURIComponent]) {
+    const link = `<a href="https://x.test/${encode('Kvist, Märta')}">Open</a>`;
+    const told = names.hide(link);
+    expect(told).not.toContain('Kvist');
+    expect(names.restore(told.replaceAll('"', "'"), link)).toBe(link.replaceAll('"', "'"));
+  }
+});
+
 test('a title that quotes other controls does not hide them everywhere', () => {
   const names = new HiddenNames([step('Open "Marta" and click "Apply"', { name: 'Marta', bounds: ROW })]);
   expect(names.hide('Marta, Apply')).toBe('[[hidden-1]], Apply');

@@ -103,6 +103,7 @@ function namesHiddenByHand(step: Step, surely: boolean): string[] {
 export class HiddenNames {
   private readonly inTitles: Map<string, RegExp | null>;
   private readonly everywhere: RegExp | null;
+  private readonly inAddresses: RegExp | null;
   private readonly found: string[] = [];
 
   /** Of `earlier` steps, which the guide no longer shows, others may still tell. */
@@ -122,19 +123,21 @@ export class HiddenNames {
     const names = [...steps, ...earlier].flatMap((step) => hiddenNamesOf(step, true));
     const lower = shown.toLowerCase();
     // Other steps may mean what another picture shows.
-    this.everywhere = patternOf(names.filter((name) => !lower.includes(name.toLowerCase())));
+    const secret = names.filter((name) => !lower.includes(name.toLowerCase()));
+    this.everywhere = patternOf(secret);
+    this.inAddresses = patternOf(secret.flatMap(inAddress));
   }
 
   /** A text of the guide, or of one of its steps, with a placeholder for each name. */
   hide(text: string, stepId?: string): string {
-    return [this.inTitles.get(stepId ?? ''), this.everywhere].reduce(
+    return [this.inTitles.get(stepId ?? ''), this.everywhere, text.includes('%') && this.inAddresses].reduce(
       (told, pattern) =>
         pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholderOf(name)) : told,
       text,
     );
   }
 
-  /** An answer with its placeholders as they were sent. */
+  /** A text of an answer with its placeholders as they were sent. */
   mend(answer: string): string {
     if (this.found.length === 0) return answer;
     return answer.replace(CHANGED_PLACEHOLDER, (_, whole, bare) => `[[hidden-${whole ?? bare}]]`);
@@ -147,13 +150,13 @@ export class HiddenNames {
   restore(text: string, original: string): string {
     const needsQuotes = this.found.map((name) => original.includes(name) && quotesName(original, name));
     const mended = this.mend(text);
-    const isQuoted = quotedIn(mended);
+    const isQuoted = isKeptIn(mended);
     const quoted = mended.replace(WHOLE_WORD, (word, at) => {
       const places = Array.from(word.matchAll(PLACEHOLDER), ([, , place]) => Number(place));
       const isPath = IS_PATH.test(word) && [at - 1, at + word.length].every((next) => mended[next] !== '"');
       return isPath && !isQuoted(at) && places.some((place) => needsQuotes[place - 1]) ? `"${word}"` : word;
     });
-    const isDone = quotedIn(quoted);
+    const isDone = isKeptIn(quoted);
     return quoted.replace(PLACEHOLDER, (_, before, place, after, at) => {
       const name = this.found[place - 1];
       if (name === undefined || !original.includes(name)) return `${before}…${after}`;
@@ -167,6 +170,15 @@ export class HiddenNames {
     return `[[hidden-${known < 0 ? this.found.push(name) : known + 1}]]`;
   }
 }
+
+/** Where a text needs no more quotes: between some, or in an HTML tag. */
+function isKeptIn(text: string): (at: number) => boolean {
+  const isQuoted = quotedIn(text);
+  return (at) => isQuoted(at) || text.lastIndexOf('<', at) > text.lastIndexOf('>', at);
+}
+
+const inAddress = (name: string) =>
+  [encodeURI, encodeURIComponent].map((encode) => encode(name.replace(/\p{Surrogate}/gu, '')));
 
 /** The longest first, to leave nothing of a name out. */
 function patternOf(names: readonly string[]): RegExp | null {

@@ -92,7 +92,11 @@ test.each<[string, (id: string) => unknown]>([
   await change(id);
   answer = (texts) => {
     expect(texts).not.toContain('Keller');
-    return texts.replaceAll('Click', 'Klicke auf');
+    // So models escape brackets in their JSON.
+    return texts
+      .replaceAll('Click', 'Klicke auf')
+      .replaceAll('[[', '\\\\[\\\\[')
+      .replaceAll(']]', '\\\\]\\\\]');
   };
   const { copy } = await translate();
   expect((await api.steps.list(copy.id)).at(-1)!.title).toBe('Klicke auf "Edit Keller, Anna"');

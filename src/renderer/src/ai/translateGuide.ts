@@ -45,7 +45,7 @@ export async function translateGuide(
       { feature: 'ai.translate', ...translatePrompt(batch, target), maxTokens: 8000 },
       signal,
     );
-    const translated = parseTranslateAnswer(names.mend(answer), batch);
+    const translated = parseTranslateAnswer(answer, batch, (text) => names.mend(text));
     for (const { id, text: source } of segments) {
       const text = translated.get(id);
       if (text) translations.set(id, names.restore(text, source));
