@@ -12,6 +12,7 @@ import { relinkText, type StepCopies } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
 import { keepOthersHidden } from './hidden';
+import { hideInCopies } from './hideAlso';
 import { type Row, stepSettings, toGuide } from './rows';
 
 const SORT_COLUMNS = new Map([
@@ -224,6 +225,7 @@ export class GuideRepo {
   /** Steps, versions and sync links go with the guides; their image folders are the caller's to remove. */
   delete(ids: string[]): void {
     const isOneOf = `IN (${placeholders(ids.length)})`;
+    for (const id of ids) hideInCopies(this.db, id);
     // A set that comes back from a backup is not to change what were copies of it.
     this.db.prepare(`UPDATE hidden SET copy_of = NULL WHERE picture ${isOneOf}`).run(...ids);
     this.db.prepare(`DELETE FROM guides WHERE id ${isOneOf}`).run(...ids);

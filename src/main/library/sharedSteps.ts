@@ -5,7 +5,7 @@ import { selectionRoots, subtree } from '@shared/steptree';
 import { retargetLinks } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
-import { followHidden } from '../db/hideAlso';
+import { followHidden, hideAsInSets } from '../db/hideAlso';
 import { edition, setStamps } from '../db/setStamps';
 import type { StepRepo } from '../db/steps';
 import { isOf } from './compareCopy';
@@ -83,6 +83,7 @@ export class SharedSteps {
   }
 
   unlink(guideId: string, insertId: string): void {
+    hideAsInSets(this.db, guideId);
     this.copies.unlink(idsOf(this.copy(guideId, insertId)));
   }
 

@@ -8,7 +8,7 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { type HiddenOn, hiddenOn, hiddenWherever, onStep } from '../db/hidden';
+import { type HiddenOn, hiddenOn, hiddenWherever, isCopy, onStep } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
 
@@ -68,20 +68,24 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     const wanted = inSteps();
     const pictures = new Set(wanted.map(({ picture }) => picture));
     const known = new Set<string>();
+    const keyOf = ({ stepId, picture }: HiddenOn) => `${stepId} ${picture}`;
     /** Those that were not there the last time. */
     const newPlaces = () =>
       [...inSteps(), ...[...pictures].flatMap((picture) => hiddenWherever(steps.db, picture))].filter(
-        (on) => {
-          const key = `${on.stepId} ${on.picture}`;
-          return !known.has(key) && known.add(key);
-        },
+        (on) => !known.has(keyOf(on)) && known.add(keyOf(on)),
       );
-    const isSearched = ({ stepId, picture }: HiddenOn) => {
-      const step = steps.get(stepId);
-      return step?.deletedAt === null && searchedIn(step).some((on) => on.picture === picture);
+    const linkOf = ({ stepId }: HiddenOn) => steps.get(stepId)?.settings.sharedFrom?.guideId;
+    const setIds = new Set(wanted.map((on) => linkOf(on) ?? on.guideId));
+    const copies = [...setIds].flatMap((id) => hiddenWherever(steps.db, id)).filter(({ copyOf }) => copyOf);
+    const linked = new Set(copies.map(({ stepId }) => stepId));
+    const isSearched = (on: HiddenOn) => {
+      const step = steps.get(on.stepId);
+      if (step?.deletedAt !== null || (linked.has(step.id) && isCopy(steps.db, step.id))) return false;
+      return searchedIn(step).some(({ picture }) => picture === on.picture);
     };
-    // Copies that are older than the search are not hidden with it.
-    newPlaces();
+    // Copies that are older than the search are not hidden with it, but for linked ones that lose their link meanwhile.
+    for (const on of newPlaces())
+      if (linked.has(on.stepId) && !ids.includes(on.stepId)) known.delete(keyOf(on));
     for (let found = wanted; found.length > 0; found = newPlaces().filter(isSearched)) {
       const passes = found.map(({ picture }) => scan.expectBlurs(picture));
       try {

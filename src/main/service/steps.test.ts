@@ -397,6 +397,24 @@ test('a guide leaves the application only with what its reusable steps hide by n
   await search;
 });
 
+test.each<[string, (setId: string, insertId: string) => unknown]>([
+  ['it is unlinked', (_, insertId) => service.api.shared.unlink(guideId, insertId)],
+  ['its set is deleted', (setId) => service.api.guides.delete([setId])],
+])('a linked copy hides what is being hidden in another one though %s meanwhile', async (_, change) => {
+  const { api, scan, screen } = service;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const set = await api.shared.create(guideId, idsOf(steps), 'Sign in');
+  const elsewhere = await api.guides.create({ title: 'Elsewhere' });
+  const ids = await api.shared.insert(set.id, elsewhere.id, null);
+  const [copy] = await api.steps.list(guideId);
+  screen.text = 'Falcon';
+  const search = api.steps.redactText(ids, 'falcon', {});
+  await change(set.id, copy!.settings.sharedFrom!.insertId);
+  await search;
+  await scan.settle();
+  expect((await api.steps.list(guideId)).map(({ annotations }) => annotations.length)).toEqual([1, 1]);
+});
+
 test('what was uncovered in reusable steps is hidden there again when it is searched for in a copy', async () => {
   const { api, screen } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);
