@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Step } from '../records';
+import type { CaptureDetails } from '.';
 import { withoutHiddenDetails } from './hiddenDetails';
 
 const FIELD = { name: 'Full name', bounds: { x: 10, y: 10, width: 200, height: 30 } };
@@ -24,6 +25,16 @@ test.each([
 });
 
 const typed = { text: 'Marta Lindqvist', secret: false };
+
+test.each<[string, CaptureDetails]>([
+  ['that was clicked', { element: { ...FIELD, name: 'Lindqvist, Marta' } }],
+  ['that was typed', { element: FIELD, typed }],
+])('an address in sight with a word of a hidden name %s stays here', (_, capture) => {
+  const [url, ocrText] = ['https://crm.test/record?name=Lindqvist', 'crm.test/record?name=Lindqvist'];
+  const later = step({ ocrText, capture: { url } });
+  const named = step({ annotations: [BLUR], capture });
+  expect(withoutHiddenDetails([named, later])(later)?.url).toBeUndefined();
+});
 
 test.each([
   ['in the crop', { element: FIELD }, { x: 0, y: 0, width: 220, height: 50 }, true],

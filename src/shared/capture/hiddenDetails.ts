@@ -10,6 +10,9 @@ type Recognised = Pick<Step, 'annotations' | 'crop' | 'ocrText'> & { ocrWords?: 
 type CapturedStep = Recognised &
   Pick<Step, 'title' | 'description' | 'imagePath' | 'originalImagePath' | 'click' | 'capture'>;
 
+/** Shorter words of a name stand in any address. */
+const FEWEST_LETTERS = 3;
+
 /** A blur reaches this far over the text that it hides, and so onto the next control. */
 const BLUR_EDGE = 4;
 
@@ -54,8 +57,8 @@ export function isControlHidden(step: CapturedStep): boolean {
  * Answers the capture details of each of a guide's steps as they may leave the library beside the picture. A control's
  * name and the text typed there go with the control. Nobody knows the words that the pictures of the guide hide: once
  * something is hidden, window titles and addresses go along only when their own picture shows them, and the names of
- * icons and typed texts only when the guide tells each of their words. What the step itself says is no secret. `hidesMore` tells
- * of pictures that the guide no longer shows.
+ * icons and typed texts only when the guide tells each of their words. What the step itself says is no secret. An address
+ * never tells a hidden control's name. `hidesMore` tells of pictures that the guide no longer shows.
  */
 export function withoutHiddenDetails(
   steps: readonly CapturedStep[],
@@ -67,6 +70,12 @@ export function withoutHiddenDetails(
     told ??= new Set(steps.flatMap((step) => [saidBy(step), shownText(step).ocrText ?? ''].flatMap(wordsOf)));
     return wordsOf(text).every((word) => told!.has(word));
   };
+  const hiding = steps.filter((step) => hiddenAreas(step).length > 0 && isControlHidden(step));
+  const names = hiding.map(({ capture }) => (capture?.typed ? capture.typed.text : capture?.element?.name));
+  const secret = new Set(
+    names.flatMap((name) => wordsOf(name ?? '')).filter((word) => word.length >= FEWEST_LETTERS),
+  );
+  const isPlain = (url: string) => !wordsOf(url).some((word) => secret.has(word));
   return (step) => {
     if (!step.capture || (isOpen && showsCapture(step))) return step.capture;
     const { element, typed, url, window, ...rest } = step.capture;
@@ -81,7 +90,7 @@ export function withoutHiddenDetails(
       ...rest,
       ...(window !== undefined && isShown(window) && { window }),
       // Browsers leave the beginning out.
-      ...(url !== undefined && isShown(url.replace(/^https?:\/\/(www\.)?/i, '')) && { url }),
+      ...(url && isPlain(url) && isShown(url.replace(/^https?:\/\/(www\.)?/i, '')) && { url }),
       ...(element && { element: name === undefined || isNameKnown(name) ? element : control }),
       // A long text shows only its end in its field.
       ...(typed && { typed: isKnown(typed.text ?? '') ? typed : { ...typed, text: null } }),

@@ -141,11 +141,12 @@ test('a hidden name is hidden in all texts', () => {
 });
 
 test('a hidden name is hidden in the address of a link, which stays whole', () => {
-  const names = new HiddenNames([step('Click "Kvist, Märta"', { name: 'Kvist, Märta', bounds: ROW })]);
+  const steps = ['Kvist, Märta', 'Kvist'].map((name) => step(`Click "${name}"`, { name, bounds: ROW }));
+  const names = new HiddenNames(steps);
   for (const encode of [encodeURI, encodeURIComponent]) {
     const link = `<a href="https://x.test/${encode('Kvist, Märta')}">Open</a>`;
     const told = names.hide(link);
-    expect(told).not.toContain('Kvist');
+    expect(told).not.toMatch(/Kvist|rta/);
     expect(names.restore(told.replaceAll('"', "'"), link)).toBe(link.replaceAll('"', "'"));
   }
 });

@@ -130,7 +130,9 @@ export class HiddenNames {
 
   /** A text of the guide, or of one of its steps, with a placeholder for each name. */
   hide(text: string, stepId?: string): string {
-    return [this.inTitles.get(stepId ?? ''), this.everywhere, text.includes('%') && this.inAddresses].reduce(
+    // They come first, as a shorter name may be a part of theirs.
+    const inAddresses = /[%+]/.test(text) ? this.inAddresses : null;
+    return [inAddresses, this.inTitles.get(stepId ?? ''), this.everywhere].reduce(
       (told, pattern) =>
         pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholderOf(name)) : told,
       text,
@@ -177,8 +179,10 @@ function isKeptIn(text: string): (at: number) => boolean {
   return (at) => isQuoted(at) || text.lastIndexOf('<', at) > text.lastIndexOf('>', at);
 }
 
-const inAddress = (name: string) =>
-  [encodeURI, encodeURIComponent].map((encode) => encode(name.replace(/\p{Surrogate}/gu, '')));
+function inAddress(name: string): string[] {
+  const part = encodeURIComponent(name.replace(/\p{Surrogate}/gu, ''));
+  return [part, part.replaceAll('%20', '+'), part.replaceAll('%2C', ',')].filter((each) => each !== name);
+}
 
 /** The longest first, to leave nothing of a name out. */
 function patternOf(names: readonly string[]): RegExp | null {
@@ -186,7 +190,7 @@ function patternOf(names: readonly string[]): RegExp | null {
   const written = [...new Set(names.flatMap((name) => [name, escapeHtml(name)]))];
   const any = written
     .sort((one, other) => other.length - one.length)
-    .map((name) => escapeRegExp(name).replaceAll(' ', '\\s+'))
+    .map((name) => escapeRegExp(name).replaceAll(' ', '(?:\\s|&nbsp;|<br>)+'))
     .join('|');
   return new RegExp(`(?<!${SPACED})(?:${any})(?!${SPACED})|${KEPT}`, 'gu');
 }
