@@ -12,7 +12,7 @@ const BUTTONS = Array.from({ length: 12 }, (_, row) => ({
 }));
 
 const step = (recorded: Rect) => ({
-  target: { name: 'Delete', controlType: 'Button', app: 'chromium', window: 'Staff', isInBrowser: true },
+  target: { name: 'Delete', controlType: 'Button', app: 'chromium', isInBrowser: true },
   recordedSize: recorded,
   recordedPlace: recorded,
 });
@@ -63,26 +63,4 @@ it('leads to no other row that has taken the place of the recorded one', async (
   // The program was too busy to tell.
   expect(await find('Row5', [], BUTTONS[5]!.bounds)).toEqual(BUTTONS[5]!.bounds);
   expect(await find('Row5', [], null)).toBeNull();
-});
-
-it('stays in the dialog that was recorded, though it has moved and another window has such a button nearby', async () => {
-  const windowOf = (handle: number, title: string) => ({
-    handle,
-    title,
-    processName: 'bank',
-    bounds: WINDOW,
-  });
-  const recorded = rect(600, 400, 36, 34);
-  const inDialog = { bounds: rect(2900, 600, 36, 34), window: windowOf(7, 'Add payment') };
-  const behind = { bounds: rect(2500, 380, 36, 34), window: windowOf(8, 'Accounts') };
-  const native = { ...desktop(), findElements: async () => [inDialog, behind] } as unknown as NativeModule;
-  const find = (window: string) => {
-    const target = { name: 'Menu', controlType: 'Button', app: 'bank', window, isInBrowser: false };
-    const step = { target, recordedSize: recorded, recordedPlace: recorded };
-    return findControl(native, step, async () => ({ size: MONITOR, lines: [] }), null);
-  };
-  expect(await find('Add payment')).toEqual(inDialog.bounds);
-  expect(await find('Accounts')).toEqual(behind.bounds);
-  // In another language, its place has to tell.
-  expect(await find('Zahlung')).toEqual(behind.bounds);
 });

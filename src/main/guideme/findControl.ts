@@ -35,7 +35,7 @@ export async function findControl(
     isInPage === undefined || element.isInPage === undefined || element.isInPage === isInPage;
   const named = await native.findElements(name, controlType, MOST_CANDIDATES, TIMEOUT_MS, program);
   const found = named.filter(canBeRecorded);
-  const equal = sameSized(inRecordedWindow(found, target.window), recordedSize);
+  const equal = sameSized(found, recordedSize);
   const recorded = recordedSize && recordedPlace && { ...recordedSize, ...recordedPlace };
   const best =
     equal.length > 1 && recorded
@@ -47,15 +47,6 @@ export async function findControl(
   const there = await controlAt(native, centerOf(last));
   const isNamed = there && (there.label || there.name) === name && there.controlType === controlType;
   return isNamed && canBeRecorded(there) ? there.bounds : null;
-}
-
-/**
- * Those in the window that was recorded, as far as its title tells: a dialog may stand elsewhere by now, and a button of the
- * window behind it closer to the recorded place. All of them where no title is the same, as with another customer's name.
- */
-function inRecordedWindow(found: readonly ShownElement[], title: string): readonly ShownElement[] {
-  const inside = title ? found.filter(({ window }) => window.title === title) : [];
-  return inside.length > 0 ? inside : found;
 }
 
 /** Of the equal controls in each window the recorded one, and of these the one nearest to the recorded place. */

@@ -385,10 +385,9 @@ export class ScanService {
     if (stored) return stored;
     const read = await this.read(stepId);
     if (!read) return [];
-    const { ocrText, annotations, updatedAt } = read.step;
+    const { ocrText, updatedAt } = read.step;
     const lines = wordsOf(read.text);
-    // The guide check looks for personal info in the text itself only while nothing is blurred.
-    if (ocrText === null ? annotations.some(isBlur) : !isScanned(ocrText)) lines.unshift(UNSCANNED);
+    if (!isScanned(ocrText)) lines.unshift(UNSCANNED);
     // The step itself stays as it is, for whoever goes by its change time.
     steps.write(stepId, { ocrText: joinLines(lines), ocrWords: lines }, updatedAt);
     this.index([stepId]);
@@ -405,7 +404,7 @@ export class ScanService {
     const isMasked = stored
       ? joinLines(stored).includes(HIDDEN)
       : steps.get(stepId)?.annotations.some(isBlur);
-    if (!isMasked) return this.words(stepId);
+    if (!isMasked) return (await this.words(stepId)).filter(({ text }) => text !== UNSCANNED.text);
     const read = await this.read(stepId);
     return read ? wordsOf(read.text) : [];
   }

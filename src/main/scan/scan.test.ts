@@ -191,7 +191,7 @@ test('scans that quitting cut off go on after the next start, and nothing else i
   steps.trash([trashed]);
   await eventually(() => expect(recognize).toHaveBeenCalledTimes(1));
   // Picking words in the image editor reads the picture, but is no scan.
-  expect(joinLines(await scan.words(waiting))).toBe('Mail ada@example.com');
+  expect(joinLines(await scan.realWords(waiting))).toBe('Mail ada@example.com');
 
   const next = start();
   next.resume();

@@ -3,7 +3,7 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import { placedByHand } from '@shared/guideme/refitStep';
-import type { Step } from '@shared/records';
+import type { SharedStepLink, Step } from '@shared/records';
 import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
@@ -39,13 +39,15 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
    * What is hidden on a picture since it was as `before` changes the guide. In a linked copy, it is hidden in the reusable
    * steps too, and so in every guide that uses them. What is uncovered in the copy stays hidden there.
    */
-  function hideInOriginals({ stepId, guideId, picture: file, blurs: before }: HiddenOn): void {
+  function hideInOriginals(
+    { stepId, guideId, picture: file, blurs: before }: HiddenOn,
+    link = steps.get(stepId)?.settings.sharedFrom,
+  ): void {
     const known = new Set(before.map((blur) => blur.id));
     const { blurs = [] } = hiddenOn(steps.db, stepId, file) ?? {};
     const added = blurs.filter((blur) => !known.has(blur.id));
     if (added.length === 0) return;
     steps.touchGuides([guideId]);
-    const link = steps.get(stepId)?.settings.sharedFrom;
     if (!link) return;
     const setId = link.guideId;
     const pictures = steps.list(setId).flatMap((step) => searchedIn(step).map(({ picture }) => picture));
@@ -107,9 +109,15 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
   }
 
   /** One that cannot be read keeps no other from being searched. It is a failure only where people see it. */
-  async function inEach(ids: readonly string[], search: (on: HiddenOn) => Promise<void>): Promise<void> {
+  async function inEach(
+    ids: readonly string[],
+    search: (on: HiddenOn, link?: SharedStepLink | null) => Promise<void>,
+  ): Promise<void> {
     const failures: unknown[] = [];
-    for (const on of searched(ids)) await search(on).catch((error) => isSeen(on) && failures.push(error));
+    // Some may lose their link while they wait.
+    const links = new Map(ids.map((id) => [id, steps.get(id)?.settings.sharedFrom]));
+    for (const on of searched(ids))
+      await search(on, links.get(on.stepId)).catch((error) => isSeen(on) && failures.push(error));
     if (failures.length > 0) throw failures[0];
   }
 
@@ -118,9 +126,9 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
       const answer = { scanned: 0, blurred: 0 };
       try {
-        await inEach(ids, async (on) => {
+        await inEach(ids, async (on, link) => {
           const blurred = await scan.scan(on.stepId, true, kinds, on.picture);
-          hideInOriginals(on);
+          hideInOriginals(on, link);
           if (!isSeen(on)) return;
           answer.blurred += blurred;
           answer.scanned++;
@@ -159,7 +167,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
-        await inEach(ids, async (place) => {
+        await inEach(ids, async (place, link) => {
           if (place.stepId === open && isSeen(place)) return;
           const areas = await scan.areasOf(place, (lines) => findTextAreas(lines, query, options));
           // Read after the wait, so that marks made meanwhile stay.
@@ -171,7 +179,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
           if (!on || blurs.length === 0) return;
           transaction(steps.db, () => {
             scan.hideOn(on, blurs);
-            hideInOriginals(on);
+            hideInOriginals(on, link);
           });
           changed = true;
           if (!isSeen(on)) return;

@@ -397,8 +397,11 @@ test('a guide leaves the application only with what its reusable steps hide by n
   await search;
 });
 
-test.each<[string, (setId: string, insertId: string) => unknown]>([
+test.each<
+  [string, (setId: string, insertId: string, other: { guideId: string; insertId: string }) => unknown]
+>([
   ['it is unlinked', (_, insertId) => service.api.shared.unlink(guideId, insertId)],
+  ['that one is unlinked', (_, __, other) => service.api.shared.unlink(other.guideId, other.insertId)],
   ['its set is deleted', (setId) => service.api.guides.delete([setId])],
 ])('a linked copy hides what is being hidden in another one though %s meanwhile', async (_, change) => {
   const { api, scan, screen } = service;
@@ -406,10 +409,11 @@ test.each<[string, (setId: string, insertId: string) => unknown]>([
   const set = await api.shared.create(guideId, idsOf(steps), 'Sign in');
   const elsewhere = await api.guides.create({ title: 'Elsewhere' });
   const ids = await api.shared.insert(set.id, elsewhere.id, null);
-  const [copy] = await api.steps.list(guideId);
+  const [[copy], [searched]] = await Promise.all([api.steps.list(guideId), api.steps.list(elsewhere.id)]);
   screen.text = 'Falcon';
   const search = api.steps.redactText(ids, 'falcon', {});
-  await change(set.id, copy!.settings.sharedFrom!.insertId);
+  const other = { guideId: elsewhere.id, insertId: searched!.settings.sharedFrom!.insertId };
+  await change(set.id, copy!.settings.sharedFrom!.insertId, other);
   await search;
   await scan.settle();
   expect((await api.steps.list(guideId)).map(({ annotations }) => annotations.length)).toEqual([1, 1]);
@@ -461,6 +465,9 @@ test('the guide check lists a picture that was only read for its blurs until it 
   const isFound = async () => expect((await api.search.query('example')).steps).not.toEqual([]);
   const isUnscanned = (id?: string) => hasIssue('step-unscanned', id);
 
+  // So does a search for a text.
+  await api.steps.redactText([step!.id], 'Nobody', {});
+  expect(await hasIssue('step-sensitive')).toBe(true);
   await draw(blur('a', 0));
   await eventually(isFound);
   expect(await isUnscanned()).toBe(true);
@@ -490,7 +497,7 @@ test('what was read of a picture that was replaced meanwhile is not kept', async
   const { api, screen, scan } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);
   screen.text = 'old';
-  const words = scan.words(step!.id);
+  const words = scan.realWords(step!.id);
   await api.steps.replaceImage(step!.id, picture(2));
   screen.text = 'new';
   expect(await words).toEqual([line('new')]);

@@ -7,8 +7,6 @@ export interface GuideMeTarget {
   controlType: string;
   /** Where the step was captured; empty where that is not known. */
   app: string;
-  /** The title of its window; empty where that is not known. */
-  window: string;
   /** Browsers stand in for each other. */
   isInBrowser: boolean;
   /** Whether a page showed the control, not the browser itself; missing where that is not known. */

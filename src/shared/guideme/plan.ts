@@ -43,9 +43,9 @@ function targetOf({ capture, settings }: Step): GuideMeTarget | null {
   const name = capture?.element?.name?.trim();
   // No control on the screen has a masked name.
   if (!name || name.includes(MASK) || settings.contentBlock) return null;
-  const { app = '', window = '', url, element } = capture ?? {};
+  const { app = '', url, element } = capture ?? {};
   const { controlType = '', isInPage } = element ?? {};
-  return { name, controlType, app, window, isInBrowser: !!url, isInPage };
+  return { name, controlType, app, isInBrowser: !!url, isInPage };
 }
 
 function choicesOf({ settings }: Step, destinations: ReadonlyMap<string, string>): GuideMeChoice[] {

@@ -35,9 +35,12 @@ const where =
 const hasBlur = (step: Step) => step.annotations.some(isBlur);
 const comparableTitle = (step?: Step) => step?.title.trim().toLowerCase();
 
-/** Text stays masked after its blurs are removed until it is read again, and meanwhile hides what is in sight. */
+/**
+ * While nothing is blurred, personal info is found in the text itself. But that stays masked after its blurs are removed until
+ * it is read again, and meanwhile hides what is in sight.
+ */
 const isUnscanned = (step: Step) =>
-  !isScanned(step.ocrText) || (step.ocrText.includes(HIDDEN) && !hasBlur(step));
+  step.ocrText === null || (hasBlur(step) ? !isScanned(step.ocrText) : step.ocrText.includes(HIDDEN));
 
 function withDeadEnds({ ordered }: CheckedGuide): Step[] {
   const targets = new Set(['end', ...ordered.map((step) => step.id)]);

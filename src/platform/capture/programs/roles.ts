@@ -22,6 +22,7 @@ export const ROLE = {
   toggle: 62,
   window: 69,
   application: 75,
+  embedded: 78,
   paragraph: 73,
   heading: 83,
   page: 84,
