@@ -225,7 +225,7 @@ export class GuideRepo {
   /** Steps, versions and sync links go with the guides; their image folders are the caller's to remove. */
   delete(ids: string[]): void {
     const isOneOf = `IN (${placeholders(ids.length)})`;
-    for (const id of ids) hideInCopies(this.db, id);
+    hideInCopies(this.db, ...ids);
     // A set that comes back from a backup is not to change what were copies of it.
     this.db.prepare(`UPDATE hidden SET copy_of = NULL WHERE picture ${isOneOf}`).run(...ids);
     this.db.prepare(`DELETE FROM guides WHERE id ${isOneOf}`).run(...ids);

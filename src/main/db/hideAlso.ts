@@ -230,10 +230,12 @@ function noteCovered(db: Db, { stepId, picture, blurs }: Hidden): void {
   if (covered.length > 0) keepOn(db, { ...inSet, uncovered: [...inSet.uncovered, ...covered] });
 }
 
-/** Has the linked copies of a set hide what it hides. */
-export function hideInCopies(db: Db, setId: string): void {
-  const guides = db.prepare("SELECT DISTINCT guide_id FROM hidden WHERE picture = ? AND copy_of <> ''");
-  for (const guideId of guides.pluck().all(setId) as string[]) hideAsInSets(db, guideId);
+/** Has the linked copies of these sets hide what they hide. */
+export function hideInCopies(db: Db, ...setIds: string[]): void {
+  const guides = db.prepare(
+    "SELECT DISTINCT guide_id FROM hidden WHERE copy_of <> '' AND picture IN (SELECT value FROM json_each(?))",
+  );
+  for (const guideId of guides.pluck().all(JSON.stringify(setIds)) as string[]) hideAsInSets(db, guideId);
 }
 
 /** Steps that lost their link, or are gone, on pictures on which their set hides something else than when they last followed. */

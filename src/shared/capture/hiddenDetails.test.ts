@@ -29,11 +29,11 @@ const typed = { text: 'Marta Lindqvist', secret: false };
 test.each<[string, CaptureDetails]>([
   ['that was clicked', { element: { ...FIELD, name: 'Lindqvist, Marta' } }],
   ['that was typed', { element: FIELD, typed }],
-])('an address in sight with a word of a hidden name %s stays here', (_, capture) => {
+])('of an address in sight with a word of a hidden name %s only the site goes along', (_, capture) => {
   const [url, ocrText] = ['https://crm.test/record?name=Lindqvist', 'crm.test/record?name=Lindqvist'];
   const later = step({ ocrText, capture: { url } });
   const named = step({ annotations: [BLUR], capture });
-  expect(withoutHiddenDetails([named, later])(later)?.url).toBeUndefined();
+  expect(withoutHiddenDetails([named, later])(later)?.url).toBe('https://crm.test');
 });
 
 test.each([

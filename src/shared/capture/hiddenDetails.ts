@@ -10,6 +10,8 @@ type Recognised = Pick<Step, 'annotations' | 'crop' | 'ocrText'> & { ocrWords?: 
 type CapturedStep = Recognised &
   Pick<Step, 'title' | 'description' | 'imagePath' | 'originalImagePath' | 'click' | 'capture'>;
 
+const SITE = /^\w+:\/\/[^/?#]+/;
+
 /** Shorter words of a name stand in any address. */
 const FEWEST_LETTERS = 3;
 
@@ -75,7 +77,9 @@ export function withoutHiddenDetails(
   const secret = new Set(
     names.flatMap((name) => wordsOf(name ?? '')).filter((word) => word.length >= FEWEST_LETTERS),
   );
-  const isPlain = (url: string) => !wordsOf(url).some((word) => secret.has(word));
+  // That there is an address tells Guide Me that the step is one in a browser.
+  const withoutNames = (url: string) =>
+    [url, SITE.exec(url)?.[0] ?? ''].find((part) => !wordsOf(part).some((word) => secret.has(word)));
   return (step) => {
     if (!step.capture || (isOpen && showsCapture(step))) return step.capture;
     const { element, typed, url, window, ...rest } = step.capture;
@@ -90,7 +94,7 @@ export function withoutHiddenDetails(
       ...rest,
       ...(window !== undefined && isShown(window) && { window }),
       // Browsers leave the beginning out.
-      ...(url && isPlain(url) && isShown(url.replace(/^https?:\/\/(www\.)?/i, '')) && { url }),
+      ...(url && isShown(url.replace(/^https?:\/\/(www\.)?/i, '')) && { url: withoutNames(url) }),
       ...(element && { element: name === undefined || isNameKnown(name) ? element : control }),
       // A long text shows only its end in its field.
       ...(typed && { typed: isKnown(typed.text ?? '') ? typed : { ...typed, text: null } }),

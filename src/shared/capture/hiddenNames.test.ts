@@ -141,10 +141,10 @@ test('a hidden name is hidden in all texts', () => {
 });
 
 test('a hidden name is hidden in the address of a link, which stays whole', () => {
-  const steps = ['Kvist, Märta', 'Kvist'].map((name) => step(`Click "${name}"`, { name, bounds: ROW }));
+  const steps = ['Kvist & Märta, #1', 'Kvist'].map((name) => step(`Click "${name}"`, { name, bounds: ROW }));
   const names = new HiddenNames(steps);
   for (const encode of [encodeURI, encodeURIComponent]) {
-    const link = `<a href="https://x.test/${encode('Kvist, Märta')}">Open</a>`;
+    const link = `<a href="https://x.test/${encode('Kvist & Märta, #1')}">Open</a>`;
     const told = names.hide(link);
     expect(told).not.toMatch(/Kvist|rta/);
     expect(names.restore(told.replaceAll('"', "'"), link)).toBe(link.replaceAll('"', "'"));

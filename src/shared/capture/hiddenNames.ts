@@ -180,8 +180,9 @@ function isKeptIn(text: string): (at: number) => boolean {
 }
 
 function inAddress(name: string): string[] {
-  const part = encodeURIComponent(name.replace(/\p{Surrogate}/gu, ''));
-  return [part, part.replaceAll('%20', '+'), part.replaceAll('%2C', ',')].filter((each) => each !== name);
+  const whole = name.replace(/\p{Surrogate}/gu, '');
+  const part = encodeURIComponent(whole);
+  return [encodeURI(whole), part, part.replaceAll('%20', '+')].filter((each) => each !== name);
 }
 
 /** The longest first, to leave nothing of a name out. */
