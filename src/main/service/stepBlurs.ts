@@ -3,12 +3,12 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import { placedByHand } from '@shared/guideme/refitStep';
-import type { SharedStepLink, Step } from '@shared/records';
+import type { Step } from '@shared/records';
 import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { type HiddenOn, hiddenOn, hiddenWherever, isCopy, onStep } from '../db/hidden';
+import { type HiddenOn, hiddenOn, hiddenWherever, isCopy, onStep, type Place } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
 
@@ -31,69 +31,78 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     transaction(steps.db, () => {
       const before = step.imagePath && hiddenOn(steps.db, step.id, step.imagePath);
       steps.setImageEdits(step.id, { annotations, crop: step.crop });
-      if (before) hideInOriginals(before);
+      if (before) hideInOriginal(before, originalOf(before));
     });
+  }
+
+  /** The same picture in the reusable step that this one is a linked copy of. */
+  function originalOf({ stepId, guideId, picture: file }: Place): Place | null {
+    const link = steps.get(stepId)?.settings.sharedFrom;
+    if (!link?.original) return null;
+    const { id } = link.original;
+    const pictures = onStep(steps.db, id).map(({ picture }) => picture);
+    const picture = pictures.includes(file)
+      ? file
+      : pictures.findLast((other) => files.isSame(other, link.guideId, file, guideId));
+    return picture === undefined ? null : { stepId: id, guideId: link.guideId, picture };
   }
 
   /**
    * What is hidden on a picture since it was as `before` changes the guide. In a linked copy, it is hidden in the reusable
    * steps too, and so in every guide that uses them. What is uncovered in the copy stays hidden there.
    */
-  function hideInOriginals(
-    { stepId, guideId, picture: file, blurs: before }: HiddenOn,
-    link = steps.get(stepId)?.settings.sharedFrom,
+  function hideInOriginal(
+    { stepId, guideId, picture, blurs: before }: HiddenOn,
+    original: Place | null,
   ): void {
     const known = new Set(before.map((blur) => blur.id));
-    const { blurs = [] } = hiddenOn(steps.db, stepId, file) ?? {};
+    const { blurs = [] } = hiddenOn(steps.db, stepId, picture) ?? {};
     const added = blurs.filter((blur) => !known.has(blur.id));
     if (added.length === 0) return;
     steps.touchGuides([guideId]);
-    if (!link) return;
-    const setId = link.guideId;
-    const pictures = steps.list(setId).flatMap((step) => searchedIn(step).map(({ picture }) => picture));
-    const picture = pictures.includes(file)
-      ? file
-      : pictures.find((other) => files.isSame(other, setId, file, guideId));
-    if (!picture) return;
-    const place = { stepId: link.original?.id ?? '', picture };
-    hideInSet(steps.db, setId, [{ ...place, blurs: added }], new Set(added.map((blur) => blur.id)));
+    if (!original) return;
+    const ids = new Set(added.map((blur) => blur.id));
+    hideInSet(steps.db, original.guideId, [{ ...original, blurs: added }], ids);
     // Other copies whose picture has another name follow only a new edition.
-    if (picture !== file) steps.touchGuides([setId]);
+    if (picture !== original.picture) steps.touchGuides([original.guideId]);
   }
 
   /**
    * Goes through the pictures of these steps, then through those that they got in the meantime, and through copies that were
-   * made of them, in whatever guide. Until it has passed a picture, that may not leave the application.
+   * made of them, in whatever guide. Until it has passed a picture, that may not leave the application. Where a linked copy
+   * is gone by then, the reusable step takes its place.
    */
-  function* searched(ids: readonly string[]): Generator<HiddenOn> {
+  function* searched(ids: readonly string[]): Generator<[HiddenOn, Place | null]> {
+    const { db } = steps;
     const inSteps = () => ids.flatMap((id) => steps.get(id) ?? []).flatMap(searchedIn);
     const wanted = inSteps();
     const pictures = new Set(wanted.map(({ picture }) => picture));
-    const known = new Set<string>();
-    const keyOf = ({ stepId, picture }: HiddenOn) => `${stepId} ${picture}`;
-    /** Those that were not there the last time. */
-    const newPlaces = () =>
-      [...inSteps(), ...[...pictures].flatMap((picture) => hiddenWherever(steps.db, picture))].filter(
-        (on) => !known.has(keyOf(on)) && known.add(keyOf(on)),
-      );
-    const linkOf = ({ stepId }: HiddenOn) => steps.get(stepId)?.settings.sharedFrom?.guideId;
-    const setIds = new Set(wanted.map((on) => linkOf(on) ?? on.guideId));
-    const copies = [...setIds].flatMap((id) => hiddenWherever(steps.db, id)).filter(({ copyOf }) => copyOf);
+    const setIds = new Set(
+      wanted.map(({ stepId, guideId }) => steps.get(stepId)?.settings.sharedFrom?.guideId ?? guideId),
+    );
+    const copies = [...setIds].flatMap((id) => hiddenWherever(db, id)).filter(({ copyOf }) => copyOf);
     const linked = new Set(copies.map(({ stepId }) => stepId));
-    const isSearched = (on: HiddenOn) => {
-      const step = steps.get(on.stepId);
-      if (step?.deletedAt !== null || (linked.has(step.id) && isCopy(steps.db, step.id))) return false;
-      return searchedIn(step).some(({ picture }) => picture === on.picture);
-    };
+    const all = () => [...inSteps(), ...[...pictures].flatMap((picture) => hiddenWherever(db, picture))];
+    const keyOf = ({ stepId, picture }: HiddenOn) => `${stepId} ${picture}`;
     // Copies that are older than the search are not hidden with it, but for linked ones that lose their link meanwhile.
-    for (const on of newPlaces())
-      if (linked.has(on.stepId) && !ids.includes(on.stepId)) known.delete(keyOf(on));
-    for (let found = wanted; found.length > 0; found = newPlaces().filter(isSearched)) {
+    const isOld = ({ stepId }: HiddenOn) => !linked.has(stepId) || ids.includes(stepId);
+    const known = new Set(all().filter(isOld).map(keyOf));
+    const isNew = (on: HiddenOn) =>
+      !known.has(keyOf(on)) && !(linked.has(on.stepId) && isCopy(db, on.stepId)) && known.add(keyOf(on));
+    for (let found = wanted; found.length > 0; found = all().filter(isNew)) {
+      const originals = found.map(originalOf);
       const passes = found.map(({ picture }) => scan.expectBlurs(picture));
       try {
         for (const [at, place] of found.entries()) {
-          const on = hiddenOn(steps.db, place.stepId, place.picture);
-          if (on) yield on;
+          const original = originals[at]!;
+          const readable = () => {
+            const on = hiddenOn(db, place.stepId, place.picture);
+            return !original || (on && scan.isHere(on)) ? on : null;
+          };
+          const on = readable();
+          if (on) yield [on, original];
+          const instead = original && !readable() && hiddenOn(db, original.stepId, original.picture);
+          if (instead) yield [instead, null];
           passes[at]!();
         }
       } finally {
@@ -111,13 +120,11 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
   /** One that cannot be read keeps no other from being searched. It is a failure only where people see it. */
   async function inEach(
     ids: readonly string[],
-    search: (on: HiddenOn, link?: SharedStepLink | null) => Promise<void>,
+    search: (on: HiddenOn, original: Place | null) => Promise<void>,
   ): Promise<void> {
     const failures: unknown[] = [];
-    // Some may lose their link while they wait.
-    const links = new Map(ids.map((id) => [id, steps.get(id)?.settings.sharedFrom]));
-    for (const on of searched(ids))
-      await search(on, links.get(on.stepId)).catch((error) => isSeen(on) && failures.push(error));
+    for (const [on, original] of searched(ids))
+      await search(on, original).catch((error) => isSeen(on) && failures.push(error));
     if (failures.length > 0) throw failures[0];
   }
 
@@ -126,9 +133,9 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
       const answer = { scanned: 0, blurred: 0 };
       try {
-        await inEach(ids, async (on, link) => {
+        await inEach(ids, async (on, original) => {
           const blurred = await scan.scan(on.stepId, true, kinds, on.picture);
-          hideInOriginals(on, link);
+          hideInOriginal(on, original);
           if (!isSeen(on)) return;
           answer.blurred += blurred;
           answer.scanned++;
@@ -167,7 +174,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
-        await inEach(ids, async (place, link) => {
+        await inEach(ids, async (place, original) => {
           if (place.stepId === open && isSeen(place)) return;
           const areas = await scan.areasOf(place, (lines) => findTextAreas(lines, query, options));
           // Read after the wait, so that marks made meanwhile stay.
@@ -179,7 +186,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
           if (!on || blurs.length === 0) return;
           transaction(steps.db, () => {
             scan.hideOn(on, blurs);
-            hideInOriginals(on, link);
+            hideInOriginal(on, original);
           });
           changed = true;
           if (!isSeen(on)) return;

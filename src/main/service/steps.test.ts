@@ -419,6 +419,51 @@ test.each<
   expect((await api.steps.list(guideId)).map(({ annotations }) => annotations.length)).toEqual([1, 1]);
 });
 
+test.each<[string, (setId: string, searchedId: string) => Promise<unknown>]>([
+  ['the searched guide is deleted', async (_, searchedId) => service.api.guides.delete([searchedId])],
+  [
+    'a step is deleted in their set',
+    async (setId) => {
+      const [step] = await service.api.steps.list(setId);
+      await service.api.steps.trash([step!.id]);
+      await service.api.steps.purge([step!.id]);
+      await setTimeout(2 * PROPAGATION_DELAY_MS);
+    },
+  ],
+  [
+    'their set and then a copy are deleted',
+    async (setId) => {
+      await service.api.guides.delete([setId]);
+      await service.api.steps.trash(idsOf(await service.api.steps.list(guideId)));
+    },
+  ],
+])(
+  'what is being hidden in linked steps is hidden wherever these come back, though %s meanwhile',
+  async (_, change) => {
+    const { api, scan, screen } = service;
+    const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+    const set = await api.shared.create(guideId, idsOf(steps), 'Sign in');
+    const elsewhere = await api.guides.create({ title: 'Elsewhere' });
+    const ids = await api.shared.insert(set.id, elsewhere.id, null);
+    const versions = new Map<string, string>();
+    for (const id of [guideId, set.id]) versions.set(id, (await api.versions.create(id, '')).id);
+    Object.assign(screen, { text: 'Falcon', turns: 10_000 });
+    const search = api.steps.redactText(ids, 'falcon', {});
+    await change(set.id, elsewhere.id);
+    await search;
+    await scan.settle();
+    for (const [id, version] of versions) {
+      if (!(await api.guides.get(id))) continue;
+      await scan.scanned(id);
+      await api.steps.restore(idsOf(await api.steps.listTrash(id)));
+      const shown = async () => (await api.steps.list(id)).map(({ annotations }) => annotations.length);
+      expect(new Set(await shown())).toEqual(new Set([1]));
+      await api.versions.restore(version);
+      expect(await shown()).toEqual([1, 1]);
+    }
+  },
+);
+
 test('what was uncovered in reusable steps is hidden there again when it is searched for in a copy', async () => {
   const { api, screen } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);
