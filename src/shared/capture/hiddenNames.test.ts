@@ -140,6 +140,19 @@ test('a hidden name is hidden in all texts', () => {
   );
 });
 
+test.each([
+  ['<strong>Kvist</strong>, Marta', '<strong>[[hidden-1]]</strong>, [[hidden-2]]'],
+  ['Call <em>Marta&nbsp;Kvist</em>', 'Call <em>[[hidden-1]]</em>'],
+  ['Tell MARTA KVIST.', 'Tell [[hidden-1]].'],
+  ['Open the file of Marta', 'Open the file of Marta'],
+])('a hidden name is hidden in a text that writes it another way: %s', (text, told) => {
+  const names = new HiddenNames([
+    step('Open "Kvist, Marta 1957"', { name: 'Kvist, Marta 1957', bounds: ROW }),
+  ]);
+  expect(names.hide(text)).toBe(told);
+  expect(names.restore(told, text)).toBe(text);
+});
+
 test('a hidden name is hidden in the address of a link, which stays whole', () => {
   const steps = ['Kvist & Märta, #1', 'Kvist'].map((name) => step(`Click "${name}"`, { name, bounds: ROW }));
   const names = new HiddenNames(steps);

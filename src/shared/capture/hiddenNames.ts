@@ -16,6 +16,15 @@ const WORD = '[\\p{L}\\p{N}]';
 /** Tags and placeholders may be called like somebody, but the addresses of links may tell the name. */
 const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>"]*|\\[\\[hidden-\\d+\\]\\])';
 
+/** What may stand between the words of a name, such as the end of a bold part. */
+const PLAIN_TAG = '</?[a-z]+\\d?>';
+const TAG = new RegExp(`(${PLAIN_TAG})`);
+const BETWEEN = `(?:[\\s,]|&nbsp;|${PLAIN_TAG})+`;
+const WORDS = new RegExp(`${WORD}(?:.*${WORD})?`, 'su');
+
+/** Of the names of people and places. */
+const NAME_WORD = /\p{Lu}[\p{L}\p{M}'’-]+/gu;
+
 /** Models change a placeholder now and then. */
 const CHANGED_PLACEHOLDER = /(?:(?:\\\[)+|\[+)\s*hidden[\s_‑-]*(\d+)\s*(?:(?:\\\])+|\]+)|hidden[_‑-](\d+)/gi;
 
@@ -134,7 +143,7 @@ export class HiddenNames {
     const inAddresses = /[%+]/.test(text) ? this.inAddresses : null;
     return [inAddresses, this.inTitles.get(stepId ?? ''), this.everywhere].reduce(
       (told, pattern) =>
-        pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholderOf(name)) : told,
+        pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholdersFor(name)) : told,
       text,
     );
   }
@@ -167,6 +176,15 @@ export class HiddenNames {
     });
   }
 
+  /** One for each part between tags, which stay. */
+  private placeholdersFor(name: string): string {
+    const parts = name.split(TAG);
+    if (parts.length === 1) return this.placeholderOf(name);
+    return parts
+      .map((part, at) => (at % 2 > 0 ? part : part.replace(WORDS, (words) => this.placeholderOf(words))))
+      .join('');
+  }
+
   private placeholderOf(name: string): string {
     const known = this.found.indexOf(name);
     return `[[hidden-${known < 0 ? this.found.push(name) : known + 1}]]`;
@@ -185,13 +203,26 @@ function inAddress(name: string): string[] {
   return [encodeURI(whole), part, part.replaceAll('%20', '+')].filter((each) => each !== name);
 }
 
+/** The words of a name as others may write them: in another order, in capitals, or partly in bold. */
+function inOtherOrder(name: string): string[] {
+  const words = new Set(name.match(NAME_WORD));
+  if (words.size < 2) return [];
+  const written = [...words].flatMap((word) => [
+    word,
+    word.toUpperCase(),
+    word[0] + word.slice(1).toLowerCase(),
+  ]);
+  const any = `(?:${[...new Set(written)].join('|')})(?!${SPACED})`;
+  return [`${any}(?:${BETWEEN}${any})+`];
+}
+
 /** The longest first, to leave nothing of a name out. */
 function patternOf(names: readonly string[]): RegExp | null {
   if (names.length === 0) return null;
   const written = [...new Set(names.flatMap((name) => [name, escapeHtml(name)]))];
   const any = written
     .sort((one, other) => other.length - one.length)
-    .map((name) => escapeRegExp(name).replaceAll(' ', '(?:\\s|&nbsp;|<br>)+'))
-    .join('|');
-  return new RegExp(`(?<!${SPACED})(?:${any})(?!${SPACED})|${KEPT}`, 'gu');
+    .map((name) => escapeRegExp(name).replaceAll(' ', '(?:\\s|&nbsp;|<br>)+'));
+  const all = [...any, ...new Set(names.flatMap(inOtherOrder))].join('|');
+  return new RegExp(`(?<!${SPACED})(?:${all})(?!${SPACED})|${KEPT}`, 'gu');
 }
