@@ -69,6 +69,17 @@ test.each(seeds(10))(
       purge: async () => api.steps.purge(idsOf(await api.steps.listTrash(pick(await guides()).id))),
       'take out of the trash': async () =>
         api.steps.restore(idsOf(await api.steps.listTrash(pick(await guides()).id))),
+      'remove a picture': async () => {
+        for (const { id } of await some()) await api.steps.removeImage(id);
+      },
+      'replace a picture': async () => {
+        for (const { id, imagePath } of await some())
+          if (imagePath) await api.steps.replaceImage(id, picture(4));
+      },
+      'restore pictures': async () => {
+        for (const { id, originalImagePath } of await stepsOf())
+          if (originalImagePath) await api.steps.restoreOriginalImage(id);
+      },
       wait: () => setImmediate(),
     };
     const act = async () => {
@@ -79,11 +90,11 @@ test.each(seeds(10))(
     };
 
     await saveAll();
-    Object.assign(screen, { text: 'Falcon', turns: 30 });
+    Object.assign(screen, { text: 'sam@example.com', turns: 30 });
     const ids = (await api.steps.list(searched.id)).map(({ id }) => id);
     log.push(`search in ${searched.title}`);
     const shown = new Set((await api.steps.list(searched.id)).map(({ imagePath }) => imagePath));
-    const search = api.steps.redactText(ids, 'falcon', {});
+    const search = pick([true, false]) ? api.steps.redactText(ids, 'sam', {}) : api.steps.scan(ids);
     for (let round = 0; round < 8; round++) await act();
     await search;
     await scan.settle();
