@@ -135,6 +135,14 @@ test('several approvers sign one by one, and again once the content has changed'
   }
 });
 
+test('whoever is named in the sign-off table leaves the other rows to others', async () => {
+  const { api, id, approve, guide } = await testApproval();
+  const signoff = ['', 'Ann'].map((name) => ({ role: 'Approved by', name, date: '' }));
+  await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
+  await api.settings.update({ general: { userName: 'Ann' } });
+  expect((await approve()).settings.sop.signoff.map(({ date }) => date !== '')).toEqual([false, true]);
+});
+
 test('a signer keeps the address that tells them from others who share the mailbox', async () => {
   const { api, id, second, approve, guide } = await testApproval();
   const names = ['Ann (team@example.com)', 'Bo (team@example.com)'];

@@ -98,7 +98,7 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
     approvers.every(({ name }) => !name.trim() || isSame(name, approver) || isNamesake(name, approver));
   const own = rowsOf(facts.approvedBy, approvers);
   const isSigned = (row: SignoffRow) =>
-    isApproverRole(row.role) && (isOnesOwn || !row.name.trim() || own.includes(row));
+    isApproverRole(row.role) && (isOnesOwn || (own.length > 0 ? own.includes(row) : !row.name.trim()));
   const { approvedBy, date } = facts;
   const signed = rows.map((row) => {
     // The address in the table tells this approver from others who share the mailbox.
