@@ -144,3 +144,13 @@ test('links keep their steps, titles get no markup, and steps that were left out
   expect(copies.map(({ title }) => title)).toEqual(['Open', 'Press "A & B"']);
   expect(copies[1]!.description).toBe(see(copies[0]!.id).replace('See', 'Siehe'));
 });
+
+test('a callout of two lines keeps them, however a model breaks lines', async () => {
+  const [first] = await api.steps.list(guideId);
+  const callout = { id: 'c', kind: 'note', title: '', description: 'Save\nClose' } as never;
+  await api.steps.update(first!.id, { settings: { textBlocks: [callout] } });
+  answer = () => JSON.stringify([{ id: `${first!.id}:block:c:desc`, text: 'Sichern<br>Schließen' }]);
+  const { copy } = await translate();
+  const [translated] = await api.steps.list(copy.id);
+  expect(translated!.settings.textBlocks[0]!.description).toBe('Sichern\nSchließen');
+});

@@ -85,8 +85,10 @@ const plainLike = (source: string, text: string) =>
   decodeEntities(source) === source ? decodeEntities(text) : text;
 
 /** Callouts may hold plain text, which is escaped when shown: sanitising it would escape it twice. */
-const calloutLike = (source: string, text: string) =>
-  richFromTyped(text) === text ? sanitizeStored(text) : plainLike(source, text);
+function calloutLike(source: string, text: string): string {
+  if (richFromTyped(text) === text) return sanitizeStored(text);
+  return plainLike(source, source.includes('\n') ? text.replace(/<br ?\/?>\n?/gi, '\n') : text);
+}
 
 function textsOf(guide: Guide, steps: Step[], text: (id: string, source: string) => string): CopyTexts {
   const plain = (id: string, source: string) => plainLike(source, text(id, source));
