@@ -44,7 +44,10 @@ function verbatim(html: string): string {
     .replace(LONE_ADDRESS, '$&<!-- -->');
 }
 
-const text = (html: string) => blocksToHtml(htmlToBlocks(html));
+/** Many themes let a long line of code make the page wider than the screen. */
+const WRAPPED = '<pre style="white-space:pre-wrap;overflow-wrap:anywhere">';
+
+const text = (html: string) => blocksToHtml(htmlToBlocks(html)).replaceAll('<pre>', WRAPPED);
 
 export function toWordpress(
   doc: ExportDocument,
