@@ -1,5 +1,6 @@
 // The shapes that are grouped with a picture and hide a part of it.
 import type { Rect } from '../../geometry';
+import { rectsIntersect } from '../../rects';
 import type { Cover } from '../document';
 import { child, descendants, isElement, type XmlElement } from '../xml';
 
@@ -7,6 +8,8 @@ export interface Covers {
   /** By the element of the picture that they lie on. */
   over: Map<XmlElement, Cover[]>;
   shapes: Set<XmlElement>;
+  /** A picture lies on another one. */
+  stacked: boolean;
 }
 
 /** Others, such as arrows and frames, leave parts of their box open. */
@@ -93,10 +96,14 @@ function coversOver({ element, box }: Placed, above: Placed[]): [XmlElement, Cov
 }
 
 export function readCovers(root: XmlElement): Covers {
-  const covers: Covers = { over: new Map(), shapes: new Set() };
+  const covers: Covers = { over: new Map(), shapes: new Set(), stacked: false };
   // A canvas comes after the groups in it, for its own shapes may lie on their pictures too.
   for (const group of ['wpg:wgp', 'wpc:wpc'].flatMap((name) => descendants(root, name))) {
     const placed = placedIn(group);
+    const pictures = placed.filter(({ element }) => element.name === 'pic:pic');
+    covers.stacked ||= pictures.some(({ box }, at) =>
+      pictures.slice(at + 1).some((above) => rectsIntersect(box, above.box)),
+    );
     placed.forEach((one, at) => {
       const found = coversOver(one, placed.slice(at + 1));
       for (const [shape] of found) covers.shapes.add(shape);

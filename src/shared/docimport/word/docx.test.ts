@@ -241,6 +241,9 @@ test('a picture stays turned, flipped and covered by the shapes that are grouped
 
 const link = (text: string) => `<w:hyperlink r:id="web">${run(text)}</w:hyperlink>`;
 const old = (inner: string, attributes = '') => `<w:r><v:rect ${attributes}>${inner}</v:rect></w:r>`;
+const inFront = (attributes: string, wrap: string) =>
+  `<w:r><wp:anchor ${attributes}>${wrap}${picture('a')}</wp:anchor></w:r>`;
+const patch = (x: number) => `<pic:pic><pic:spPr>${frame(x, 125, 100, 50)}</pic:spPr></pic:pic>`;
 const unseen = ' Anything that a shape hid can be seen now.';
 
 test.each([
@@ -254,6 +257,11 @@ test.each([
   ['Left out: some pictures.', picture('a') + picture('emf')],
   ['Left out: drawn shapes.', old('', 'filled="f"') + shape(frame(0, 0, 9, 9), '<a:noFill/>')],
   [`Left out: drawn shapes.${unseen}`, shape(frame(0, 0, 9, 9), '', 'leftArrow')],
+  [unseen.trim(), inFront('behindDoc="0"', '<wp:wrapNone/>')],
+  ['', inFront('behindDoc="1"', '<wp:wrapNone/>') + inFront('', '<wp:wrapSquare/>')],
+  [unseen.trim(), old('<v:imagedata r:id="a"/>', 'style="position:absolute;z-index:1"')],
+  [unseen.trim(), grouped('', patch(150)).replace(/<wps:wsp>.*?<\/wps:wsp>/s, '')],
+  ['', grouped('', patch(300)).replace(/<wps:wsp>.*?<\/wps:wsp>/s, '')],
   [`Left out: text boxes.${unseen}`, old(`<w:txbxContent>${p(run('Label'))}</w:txbxContent>`)],
 ])('"%s" is said of a document', async (sentence, content) => {
   expect((await read(p(content))).leftOut ?? '').toBe(sentence);

@@ -98,7 +98,7 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
 
   const blocks = blocksIn(body);
   const [title] = descendants(core, 'dc:title');
-  const leftOut = leftOutOf(body, covers.shapes, targets, pictures);
+  const leftOut = leftOutOf(body, covers, targets, pictures);
   return {
     title: title ? textOf(title).trim() : '',
     blocks,

@@ -1,6 +1,6 @@
 // Says what a Word document shows and an import leaves out.
 import { descendants, isElement, textOf, type XmlElement } from '../xml';
-import { fillOf } from './covers';
+import { type Covers, fillOf } from './covers';
 import type { Pictures } from './pictures';
 
 const NAMES = new Map([
@@ -17,15 +17,24 @@ const UNREAD = new Set(['w:del', 'w:moveFrom', 'mc:Fallback']);
 const PICTURES = ['a:blip', 'v:imagedata'];
 const hasPicture = (element: XmlElement) => PICTURES.some((name) => descendants(element, name).length > 0);
 
-/** `drawn` are the shapes that the pictures keep, `targets` what the document refers to by an id. */
+/** Where Word places it "in front of text", and so of the pictures there. */
+function isInFront({ name, attrs, children }: XmlElement): boolean {
+  const wraps = children.filter(isElement).map((inner) => inner.name);
+  if (name === 'wp:anchor')
+    return wraps.includes('wp:wrapNone') && !/1|true/.test(attrs.get('behindDoc') ?? '');
+  const style = attrs.get('style') ?? '';
+  return /position:\s*absolute/.test(style) && !/z-index:\s*-/.test(style) && !wraps.includes('w10:wrap');
+}
+
+/** `targets` are what the document refers to by an id. */
 export function leftOutOf(
   body: XmlElement,
-  drawn: Set<XmlElement>,
+  { shapes: drawn, stacked }: Covers,
   targets: Map<string | undefined, string>,
   pictures: Pictures,
 ): string | undefined {
   const kinds = new Set<string>();
-  let mayHide = false;
+  let mayHide = stacked;
 
   function lookAt(node: XmlElement): void {
     const id = node.attrs.get('r:embed') ?? node.attrs.get('r:link') ?? node.attrs.get('r:id');
@@ -40,13 +49,14 @@ export function leftOutOf(
       else if (!drawn.has(node)) kinds.add('drawn shapes');
       mayHide ||= !drawn.has(node) && (isOld ? node.attrs.get('filled') !== 'f' : !!fillOf(node));
     }
+    mayHide ||= isInFront(node) && hasPicture(node);
     const name = NAMES.get(node.name);
     if (name) kinds.add(name);
     for (const inner of node.children) if (isElement(inner) && !UNREAD.has(inner.name)) lookAt(inner);
   }
 
   lookAt(body);
-  if (kinds.size === 0) return undefined;
-  const list = new Intl.ListFormat('en-GB').format(kinds);
-  return `Left out: ${list}.${mayHide ? ' Anything that a shape hid can be seen now.' : ''}`;
+  const list = kinds.size > 0 && `Left out: ${new Intl.ListFormat('en-GB').format(kinds)}.`;
+  const hidden = mayHide && 'Anything that a shape hid can be seen now.';
+  return [list, hidden].filter(Boolean).join(' ') || undefined;
 }
