@@ -3,7 +3,7 @@ import type { Rect } from '../../geometry';
 import { covers } from '../../rects';
 import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, NUM_HEADING, paragraph, STEP_START } from '../text';
-import { ARROWS } from '../word/run';
+import { signAt } from '../word/symbols';
 import { bodySize, isOver, type TextLine, type TextRun, toLines } from './lines';
 import { type PlacedImage, placePictures } from './placePictures';
 import { inReadingOrder } from './readingOrder';
@@ -22,8 +22,7 @@ const BULLET = /^\s*[•◦▪▫●○■□‣⁃–\uf021-\uf0ff-]\s+/;
 
 /** So have the arrows that Word makes of "-->". */
 function withArrows(text: string): string {
-  const arrowAt = (sign: string) => ARROWS.get(sign.charCodeAt(0).toString(16).toUpperCase()) ?? sign;
-  return text.replace(/[\uf0df-\uf0f3]/g, arrowAt);
+  return text.replace(/[\uf0df\uf0e0\uf0e7\uf0e8\uf0f3]/g, (sign) => signAt('Wingdings', sign.charCodeAt(0)));
 }
 
 /** "a. Open it", but not "a. m." */

@@ -10,6 +10,8 @@ export interface Style {
   numId: string | undefined;
   listLevel: string | undefined;
   hidden: boolean;
+  /** Its properties and then those of the styles that it is based on. */
+  formats: (XmlElement | undefined)[];
 }
 
 /** The `w:val` at the end of a chain of children. */
@@ -43,6 +45,7 @@ function readStyle(element: XmlElement, base: Style | undefined): Style {
     numId: valueAt(numbering, 'w:numId') ?? base?.numId,
     listLevel: valueAt(numbering, 'w:ilvl') ?? base?.listLevel,
     hidden: isOn(child(element, 'w:rPr'), 'w:vanish') ?? !!base?.hidden,
+    formats: [child(element, 'w:rPr'), child(element, 'w:pPr'), ...(base?.formats ?? [])],
   };
 }
 

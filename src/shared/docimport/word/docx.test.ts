@@ -28,6 +28,8 @@ function read(...body: string[]) {
       <w:style w:styleId="Sub T"><w:name w:val="Subtitle"/><w:basedOn w:val="T"/></w:style>
       <w:style w:styleId="Body"><w:basedOn w:val="__proto__"/><w:pPr><w:outlineLvl w:val="9"/></w:pPr></w:style>
       <w:style w:styleId="H"><w:basedOn w:val="H"/><w:rPr><w:vanish/></w:rPr></w:style>
+      <w:style w:styleId="Secret"><w:rPr><w:highlight w:val="black"/></w:rPr></w:style>
+      <w:style w:styleId="Light"><w:rPr><w:color w:val="FFFFFF"/></w:rPr></w:style>
       <w:style w:styleId="Own H"><w:basedOn w:val="H"/></w:style>`,
     'word/numbering.xml': `<w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
       <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>
@@ -135,12 +137,68 @@ test('where the first column of a table counts its screenshots, each row is a st
   ]);
 });
 
-test('hyphens that do not break and the arrows of AutoCorrect are text', async () => {
-  const arrow = (font: string) => `<w:sym w:font="${font}" w:char="F0E0"/>`;
+test('hyphens that do not break and the signs of symbol fonts are text', async () => {
+  const sign = (font: string, place: string) => `<w:sym w:font="${font}" w:char="${place}"/>`;
   const { blocks } = await read(
-    p(`<w:r><w:t>E</w:t><w:noBreakHyphen/><w:t>mail </w:t>${arrow('Wingdings')}${arrow('Symbol')}</w:r>`),
+    p(
+      `<w:r><w:t>E</w:t><w:noBreakHyphen/><w:t>mail </w:t>${sign('Wingdings', 'F0E0')}${sign('Own', 'F0E0')}</w:r>`,
+    ),
+    p(
+      `<w:r>${['F0A3', 'F0B3', 'F0B1', 'F057', 'F06D'].map((place) => sign('Symbol', place)).join('')}</w:r>`,
+    ),
+    p(`<w:r>${['F043', 'F054', 'F0FB', 'F0FC'].map((place) => sign('Wingdings', place)).join('')}</w:r>`),
   );
-  expect(blocks).toMatchObject([{ text: 'E-mail →' }]);
+  expect(blocks).toMatchObject([{ text: 'E-mail →' }, { text: '≤≥±Ωμ' }, { text: '👍❄✗✓' }]);
+});
+
+test('exponents stay raised, and words do not', async () => {
+  const raised = (text: string) => run(text, '<w:vertAlign w:val="superscript"/>');
+  const { blocks } = await read(
+    p(`${run('10')}${raised('-3')}${run(' m')}${raised('2')}${run(', 2')}${raised('nd')}`),
+  );
+  expect(blocks).toMatchObject([{ text: '10⁻³ m², 2nd', html: '<p>10⁻³ m², 2nd</p>' }]);
+});
+
+test('crossed-out text stands in descriptions only, and as such', async () => {
+  const { blocks } = await read(
+    p(run('Open A. ', '<w:strike/>') + run('Open B', '<w:strike w:val="0"/>') + run(' now', '<w:dstrike/>')),
+    p(run('Open A', '<w:strike/>')),
+  );
+  expect(blocks).toEqual([{ kind: 'para', text: 'Open B', html: '<p><s>Open A. </s>Open B<s> now</s></p>' }]);
+});
+
+test('of a field within another one only the outer result is read', async () => {
+  const mark = (type: string) => `<w:fldChar w:fldCharType="${type}"/>`;
+  const field = (code: string, result: string) =>
+    `<w:r>${mark('begin')}</w:r>${code}<w:r>${mark('separate')}</w:r>${run(result)}<w:r>${mark('end')}</w:r>`;
+  const whole = `<w:r>${mark('begin')}${mark('separate')}<w:t> 4</w:t>${mark('end')}</w:r>`;
+  const { blocks } = await read(p(run('To ') + field(field('', 'Leeds'), 'hall 3') + whole + run('.')));
+  expect(blocks).toMatchObject([{ text: 'To hall 3 4.' }]);
+});
+
+const fill = (color: string) => `<w:shd w:val="clear" w:color="auto" w:fill="${color}"/>`;
+const ink = (color: string) => `<w:color w:val="${color}"/>`;
+const marker = (color: string) => `<w:highlight w:val="${color}"/>`;
+
+test.each([
+  ['the black highlighter', marker('black'), '', '', '██ ██'],
+  ['the black highlighter of a style', '<w:rStyle w:val="Secret"/>', '', '', '██ ██'],
+  ['another highlighter', marker('yellow') + fill('000000') + ink('000000'), '', '', 'My id'],
+  ['light text under the highlighter', marker('black') + ink('FFFF00'), '', '', 'My id'],
+  ['black text on black', ink('000000') + fill('000000'), '', '', '██ ██'],
+  ['black text on a solid pattern', `${ink('000000')}<w:shd w:val="solid" w:color="auto"/>`, '', '', '██ ██'],
+  ['black text in a black paragraph', ink('111111'), fill('1E1E1E'), '', '██ ██'],
+  ['black text in a black cell', ink('000000') + fill('auto'), '', fill('000000'), '██ ██'],
+  ['black text in a light paragraph of a black cell', ink('000000'), fill('EEEEEE'), fill('000000'), 'My id'],
+  ['text of no given colour, which turns white', '', fill('000000'), '', 'My id'],
+  ['the same in a cell', ink('auto'), '', fill('000000'), 'My id'],
+  ['light text in a black paragraph', ink('DADADA'), fill('1E1E1E'), '', 'My id'],
+  ['light text of a style', fill('000000'), style('Light'), '', 'My id'],
+])('what can be read of %s is imported', async (_, format, paragraph, cell, text) => {
+  const { blocks } = await read(
+    `<w:tbl><w:tr><w:tc><w:tcPr>${cell}</w:tcPr>${p(run('My id', format), paragraph)}</w:tc></w:tr></w:tbl>`,
+  );
+  expect(blocks).toMatchObject([{ text, html: `<p>${text}</p>` }]);
 });
 
 test('of a word with its pronunciation only the word is read', async () => {

@@ -4,7 +4,7 @@ import { readCovers } from './covers';
 import { readNumbering, readStyles, valueAt } from './definitions';
 import { leftOutOf } from './leftOut';
 import { isIcon, Pictures } from './pictures';
-import { isHidden, readRun } from './run';
+import { isHidden, readRun, withoutFieldCodes } from './run';
 import { type TableRow, tableBlocks } from './tableBlocks';
 import { notWord, unpackDocx } from './unpack';
 
@@ -56,11 +56,12 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     return { ordered: isOrdered(numId, level), level };
   }
 
-  function textBlock(paragraph: XmlElement, runs: XmlElement[]): DocumentBlock[] {
-    const pieces = runs.map(readRun);
+  function textBlock(paragraph: XmlElement, runs: XmlElement[], cell?: XmlElement): DocumentBlock[] {
+    const style = styleOf(paragraph);
+    const around = [child(paragraph, 'w:pPr'), ...(style?.formats ?? []), cell];
+    const pieces = runs.map((run) => readRun(run, styles, around));
     const text = pieces.map((piece) => piece.text).join('');
     if (!text.trim()) return [];
-    const style = styleOf(paragraph);
     if (style?.contents) return [];
     if (typeof style?.heading === 'number')
       return [{ kind: 'heading', level: style.heading, text: text.trim() }];
@@ -89,8 +90,10 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     return collect(container, ['w:p', 'w:tbl'], AROUND_BLOCKS).flatMap((block) => {
       if (block.name === 'w:tbl') return tableBlocks(cellsOf(block).map(tableRow));
       const style = styleOf(block);
-      const runs = collect(block, ['w:r'], AROUND_RUNS).filter((run) => !isHidden(run, styles, style));
-      const text = textBlock(block, runs);
+      const runs = withoutFieldCodes(collect(block, ['w:r'], AROUND_RUNS)).filter(
+        (run) => !isHidden(run, styles, style),
+      );
+      const text = textBlock(block, runs, child(container, 'w:tcPr'));
       const illustrated = text.length > 0 ? runs.filter((run) => !isIcon(run)) : runs;
       return [...text, ...illustrated.flatMap(drawnBy)];
     });

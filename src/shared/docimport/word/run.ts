@@ -1,6 +1,8 @@
 import { escapeHtml } from '../../export/richtext/entities';
 import { child, childrenNamed, descendants, isElement, textOf, type XmlElement } from '../xml';
+import { isBlackedOut } from './blackedOut';
 import { isOn, type Style, valueAt } from './definitions';
+import { signAt } from './symbols';
 
 const MARKS = new Map([
   ['w:tab', ' '],
@@ -8,14 +10,8 @@ const MARKS = new Map([
   ['w:cr', '\n'],
   ['w:noBreakHyphen', '-'],
 ]);
-/** What Word makes of typed arrows such as "-->", by their places in the font Wingdings. */
-export const ARROWS = new Map([
-  ['F0DF', '←'],
-  ['F0E0', '→'],
-  ['F0E7', '←'],
-  ['F0E8', '→'],
-  ['F0F3', '⇔'],
-]);
+/** What Unicode has raised, and what may stand between. */
+const RAISED = new Map([...'0123456789+-−–=() ,.'].map((sign, at) => [sign, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁻⁼⁽⁾ ,.'[at]!]));
 
 /** Formatted as "Hidden" by itself or by a style. */
 export function isHidden(
@@ -28,9 +24,24 @@ export function isHidden(
   return isOn(properties, 'w:vanish') ?? !!(style?.hidden || paragraph?.hidden);
 }
 
+/** A paragraph's runs without those in the code of a field, where other fields leave their results. */
+export function withoutFieldCodes(runs: XmlElement[]): XmlElement[] {
+  const inCode: boolean[] = [];
+  return runs.filter((run) => {
+    const wasInCode = inCode.includes(true);
+    for (const { attrs } of childrenNamed(run, 'w:fldChar')) {
+      const type = attrs.get('w:fldCharType');
+      if (type !== 'begin') inCode.pop();
+      if (type !== 'end') inCode.push(type === 'begin');
+    }
+    return !wasInCode || !inCode.includes(true);
+  });
+}
+
 function textIn(node: XmlElement): string {
   if (node.name === 'w:t') return textOf(node);
-  if (node.attrs.get('w:font') === 'Wingdings') return ARROWS.get(node.attrs.get('w:char') ?? '') ?? '';
+  if (node.name === 'w:sym')
+    return signAt(node.attrs.get('w:font'), Number.parseInt(node.attrs.get('w:char') ?? '', 16));
   // A word with its pronunciation above it.
   if (node.name === 'w:ruby')
     return childrenNamed(node, 'w:rubyBase')
@@ -48,16 +59,29 @@ function contentOf(node: XmlElement): XmlElement[] {
   });
 }
 
-export function readRun(run: XmlElement): { text: string; html: string } {
+/** `around` are the properties that apply to a run if it has none of its own. */
+export function readRun(
+  run: XmlElement,
+  styles: Map<string | undefined, Style>,
+  around: Style['formats'],
+): { text: string; html: string } {
+  const properties = child(run, 'w:rPr');
+  const style = styles.get(valueAt(properties, 'w:rStyle'));
+  const isBlack = isBlackedOut([properties, ...(style?.formats ?? []), ...around]);
+  const isRaised = valueAt(properties, 'w:vertAlign') === 'superscript';
   let text = '';
   let html = '';
   for (const node of contentOf(run)) {
-    const piece = textIn(node);
+    let piece = textIn(node);
+    if (isBlack) piece = piece.replace(/\S/gu, '█');
+    else if (isRaised && [...piece].every((sign) => RAISED.has(sign)))
+      piece = piece.replace(/./g, (sign) => RAISED.get(sign)!);
     text += piece;
     html += MARKS.get(node.name) === '\n' ? '<br>' : escapeHtml(piece);
   }
-  const properties = child(run, 'w:rPr');
   if (html && isOn(properties, 'w:b')) html = `<strong>${html}</strong>`;
   if (html && isOn(properties, 'w:i')) html = `<em>${html}</em>`;
-  return { text, html };
+  // Titles are made of the text, which can't be crossed out.
+  if (!html || !(isOn(properties, 'w:strike') || isOn(properties, 'w:dstrike'))) return { text, html };
+  return { text: '', html: `<s>${html}</s>` };
 }
