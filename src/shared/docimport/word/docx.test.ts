@@ -325,6 +325,12 @@ test.each([
   expect((await read(p(content))).leftOut ?? '').toBe(sentence);
 });
 
+test('a picture comes before those that lie on it', async () => {
+  const above = inFront('', '<wp:wrapNone/>').replace('<a:srcRect ', '<a:srcRect l="25000"');
+  const { images } = await read(p(above + picture('a')));
+  expect(images.map(({ edits }) => edits?.crop?.left)).toEqual([undefined, 0.25]);
+});
+
 test('the parts of a package are found wherever it keeps them', async () => {
   const relationship = (type: string, target: string) =>
     `<Relationship Id="${type}" Type="http://example.com/${type}" Target="${target}"/>`;

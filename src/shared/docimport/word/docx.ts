@@ -3,7 +3,7 @@ import { child, descendants, isElement, textOf, type XmlElement } from '../xml';
 import { readCovers } from './covers';
 import { readNumbering, readStyles, valueAt } from './definitions';
 import { leftOutOf } from './leftOut';
-import { isIcon, Pictures } from './pictures';
+import { isIcon, isInFront, Pictures } from './pictures';
 import { isHidden, readRun, withoutFieldCodes } from './run';
 import { type TableRow, tableBlocks } from './tableBlocks';
 import { notWord, unpackDocx } from './unpack';
@@ -95,7 +95,9 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
       );
       const text = textBlock(block, runs, child(container, 'w:tcPr'));
       const illustrated = text.length > 0 ? runs.filter((run) => !isIcon(run)) : runs;
-      return [...text, ...illustrated.flatMap(drawnBy)];
+      const isAbove = (run: XmlElement) => Number(descendants(run, 'wp:anchor').some(isInFront));
+      // A step shows the picture that others lie on.
+      return [...text, ...illustrated.toSorted((a, b) => isAbove(a) - isAbove(b)).flatMap(drawnBy)];
     });
   }
 

@@ -1,7 +1,7 @@
 // Says what a Word document shows and an import leaves out.
 import { descendants, isElement, textOf, type XmlElement } from '../xml';
 import { type Covers, fillOf } from './covers';
-import type { Pictures } from './pictures';
+import { isInFront, type Pictures } from './pictures';
 
 const NAMES = new Map([
   ['w:footnoteReference', 'footnotes'],
@@ -16,15 +16,6 @@ const UNREAD = new Set(['w:del', 'w:moveFrom', 'mc:Fallback']);
 
 const PICTURES = ['a:blip', 'v:imagedata'];
 const hasPicture = (element: XmlElement) => PICTURES.some((name) => descendants(element, name).length > 0);
-
-/** Where Word places it "in front of text", and so of the pictures there. */
-function isInFront({ name, attrs, children }: XmlElement): boolean {
-  const wraps = children.filter(isElement).map((inner) => inner.name);
-  if (name === 'wp:anchor')
-    return wraps.includes('wp:wrapNone') && !/1|true/.test(attrs.get('behindDoc') ?? '');
-  const style = attrs.get('style') ?? '';
-  return /position:\s*absolute/.test(style) && !/z-index:\s*-/.test(style) && !wraps.includes('w10:wrap');
-}
 
 /** `targets` are what the document refers to by an id. */
 export function leftOutOf(

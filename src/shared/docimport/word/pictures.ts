@@ -69,6 +69,15 @@ export function isIcon(run: XmlElement): boolean {
   return sizes.length > 0 && sizes.every(([width, height]) => width < ICON.width && height < ICON.height);
 }
 
+/** Where Word places it "in front of text", and so of the pictures there. */
+export function isInFront({ name, attrs, children }: XmlElement): boolean {
+  const wraps = children.filter(isElement).map((inner) => inner.name);
+  if (name === 'wp:anchor')
+    return wraps.includes('wp:wrapNone') && !/1|true/.test(attrs.get('behindDoc') ?? '');
+  const style = attrs.get('style') ?? '';
+  return /position:\s*absolute/.test(style) && !/z-index:\s*-/.test(style) && !wraps.includes('w10:wrap');
+}
+
 /** The pictures that a document uses. Each is kept once for each way it is edited. */
 export class Pictures {
   readonly images: ImportedImage[] = [];
