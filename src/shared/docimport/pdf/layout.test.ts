@@ -29,6 +29,16 @@ test('only a real gap between two runs is a blank', () => {
   ]);
 });
 
+test('the shadow of a text is not read, but letters that follow themselves are', () => {
+  const letters = [
+    run('O', 0, { width: 6 }),
+    run('f', 0, { x: 6, width: 3 }),
+    run('f', 0, { x: 9, width: 3 }),
+  ];
+  const shadow = letters.map((letter) => ({ ...letter, x: letter.x + 1, y: 1 }));
+  expect(layout([...shadow, ...letters])).toEqual(['Off']);
+});
+
 test('what is painted apart from its surroundings goes to its place', () => {
   const runs = [
     ...[run('Press', 0, { width: 25 }), run('to save.', 0, { x: 45 }), run('2. Go', 100)],

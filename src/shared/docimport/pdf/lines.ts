@@ -43,6 +43,10 @@ export const isLevel = (run: TextRun, line: TextLine) =>
 export const isOver = (one: Span, other: Span, slack = 0) =>
   one.x < endOf(other) + slack && other.x < endOf(one) + slack;
 
+/** A shadow is the same text once more, with a slight offset. */
+const isShadow = (run: TextRun, other: TextRun) =>
+  run.text === other.text && Math.abs(run.x - other.x) < run.width / 2;
+
 /** Joins the pieces of each line, in the order in which the lines were begun. */
 function linesOfPage(runs: TextRun[]): OpenLine[] {
   const lines: OpenLine[] = [];
@@ -56,7 +60,7 @@ function linesOfPage(runs: TextRun[]): OpenLine[] {
       const end = Math.max(endOf(line), endOf(run));
       line.x = Math.min(line.x, run.x);
       line.width = end - line.x;
-      line.runs.push(run);
+      if (!line.runs.some((one) => isShadow(run, one))) line.runs.push(run);
     } else {
       line = { ...run, runs: [run], after: last };
       lines.push(line);
