@@ -227,6 +227,16 @@ test('pictures stay in their columns', () => {
   ]);
 });
 
+test('a column may begin with a list that stands to the right of the next heading', () => {
+  const [list, heading] = [{ x: 315 }, { x: 300, size: 14 }];
+  const runs = [run('1. a', 0), run('2. b', 200), run('3. c', 0, list), run('D', 180, heading)];
+  const images = [picture(0, 20), picture(1, 20, list), picture(2, 220), picture(3, 220, list)];
+  expect(layout([...runs, run('1. e', 200, list)], images)).toEqual([
+    ...['1. a', 0, '2. b', 2],
+    ...['3. c', 1, 'h1 D', '1. e', 3],
+  ]);
+});
+
 test('in a table, pictures stay in their rows', () => {
   const rows = [0, 200].flatMap((y) => [run('1. a', y), run('b.', y + 12), run('Note: c', y, { x: 60 })]);
   expect(layout(rows, [picture(0, 0, { x: 300 }), picture(1, 200, { x: 300 })])).toEqual([
