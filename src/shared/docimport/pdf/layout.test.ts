@@ -29,6 +29,19 @@ test('only a real gap between two runs is a blank', () => {
   ]);
 });
 
+test('exponents and footnote marks stay raised, but letters, fractions and indices do not', () => {
+  const pieces = ['10', '^−', '^3', '^ ', 'mbar', '^1', ', H', '_2', 'O, 1', '^st', ' of ', '^1', '/2'];
+  let end = 0;
+  const runs = pieces.map((piece) => {
+    const text = piece.replace(/[\^_]/, '');
+    const x = end;
+    end += 5 * text.length;
+    const size = text === piece ? 10 : 7;
+    return run(text, piece[0] === '_' ? 3 : 0, { x, size, width: end - x });
+  });
+  expect(layout(runs)).toEqual(['10⁻³ mbar¹, H2O, 1st of 1/2']);
+});
+
 test('the shadow of a text is not read, but letters that follow themselves are', () => {
   const letters = [
     run('O', 0, { width: 6 }),

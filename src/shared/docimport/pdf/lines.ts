@@ -100,11 +100,25 @@ function hasLetterBullet(runs: TextRun[]): boolean {
   return first?.text.trim() === 'o' && !!second && second.x - endOf(first) > INDENT * second.size;
 }
 
+const SIGNS = '0123456789+-–−';
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁻';
+const raised = (text: string) => text.replace(/\S/g, (sign) => RAISED[SIGNS.indexOf(sign)]!);
+
+/** Exponents and footnote marks are small and stand above the line. */
+function isRaised({ text, y, size }: TextRun, base: TextRun): boolean {
+  const rise = base.y + base.size - (y + size);
+  return /^[\d+–−-]+\s*$/.test(text) && size < base.size && rise > 0.2 * base.size;
+}
+
 function joined(runs: TextRun[]): string {
+  let [base] = runs;
   const text = runs.reduce((text, run, index) => {
     const before = runs[index - 1] ?? run;
     const gap = Math.max(run.x - endOf(before), before.x - endOf(run));
-    return text + (gap > WORD_GAP * run.size ? ' ' : '') + run.text;
+    if (gap > WORD_GAP * run.size) text += ' ';
+    if (/\S$/.test(text) && isRaised(run, base!)) return text + raised(run.text);
+    base = run;
+    return text + run.text;
   }, '');
   if (runs.some(({ bullet }) => bullet)) return `• ${text}`;
   return hasLetterBullet(runs) ? text.replace('o', '◦') : text;
