@@ -29,6 +29,11 @@ test('only a real gap between two runs is a blank', () => {
   ]);
 });
 
+test('the letters of a widely spaced heading stay together, but labels in a sentence do not', () => {
+  const spaced = ['V A LV E', ' ', 'O P E N E D'].map((text, at) => run(text, 0, { x: at * 50 }));
+  expect(layout([...spaced, run('Hall A B C D E', 40)])).toEqual(['VALVE OPENED', 'Hall A B C D E']);
+});
+
 test('exponents and footnote marks stay raised, but letters, fractions and indices do not', () => {
   const pieces = ['10', '^−', '^3', '^ ', 'mbar', '^1', ', H', '_2', 'O, 1', '^st', ' of ', '^1', '/2'];
   let end = 0;

@@ -89,7 +89,9 @@ function finished(line: OpenLine): TextLine {
   const { runs } = line;
   return Object.assign(line, {
     size: Math.max(...runs.map(({ size }) => size)),
-    text: cleanText(joined(inReadingDirection(runs))).replace(SHAPED, (letter) => letter.normalize('NFKC')),
+    text: cleanText(joined(withoutLetterSpacing(inReadingDirection(runs)))).replace(SHAPED, (letter) =>
+      letter.normalize('NFKC'),
+    ),
     bold: runs.every(({ bold, text }) => bold || !text.trim()),
   });
 }
@@ -108,6 +110,13 @@ const raised = (text: string) => text.replace(/\S/g, (sign) => RAISED[SIGNS.inde
 function isRaised({ text, y, size }: TextRun, base: TextRun): boolean {
   const rise = base.y + base.size - (y + size);
   return /^[\d+–−-]+\s*$/.test(text) && size < base.size && rise > 0.2 * base.size;
+}
+
+/** PDF.js takes wide gaps between letters for blanks. Those between words are pieces of their own. */
+function withoutLetterSpacing(runs: TextRun[]): TextRun[] {
+  const text = runs.map((run) => run.text).join(' ');
+  const isSpaced = /(?:\p{Lu} ){4}/u.test(text) && !/\p{Lu}{3}|[^\p{Lu}\s]/u.test(text);
+  return isSpaced ? runs.map((run) => ({ ...run, text: run.text.replace(/(?<=\S) (?=\S)/g, '') })) : runs;
 }
 
 function joined(runs: TextRun[]): string {
