@@ -199,7 +199,7 @@ function writePdf(name: string, objects: string[]): string {
 const stream = (content: string, entries = '') =>
   `<<${entries}/Length ${content.length}>> stream\n${content}\nendstream`;
 
-test('a PDF with Japanese text that has no Unicode, a cropped picture and a damaged one', async () => {
+test('a PDF with Japanese text that has no Unicode, a link, a cropped picture and a damaged one', async () => {
   const red = [
     'ff4fff51002f0000000000080000000800000000000000000000000800000008000000000000000000030f01010f01010f0101',
     'ff52000c00000001010304040001ff5c000d4080888890888890888890ff90000a0000000000260001ff93c7fe0c0605f24f80',
@@ -210,7 +210,7 @@ test('a PDF with Japanese text that has no Unicode, a cropped picture and a dama
   const path = writePdf('japanese.pdf', [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Count 1/Kids[3 0 R]>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 7 0 R/B 8 0 R>>>>>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 7 0 R/B 8 0 R>>>>/Annots[10 0 R]>>',
     stream(
       'BT/F 12 Tf 50 700 Td<312E2090D482C68D95>Tj ET q 50 550 200 50 re W n 200 0 0 100 50 550 cm/A Do Q q 200 0 0 100 50 400 cm/B Do Q',
     ),
@@ -219,10 +219,11 @@ test('a PDF with Japanese text that has no Unicode, a cropped picture and a dama
     stream(red, jpeg2000),
     stream(red.slice(200), jpeg2000),
     '<</Type/FontDescriptor/FontName/Ryumin-Light/Flags 4>>',
+    '<</Type/Annot/Subtype/Link/Rect[50 690 150 715]/A<</S/URI/URI(https://acme.example/form)>>>>',
   ]);
   await drop(path);
   await dialog().getByText('Found 1 step, 1 screenshot').waitFor();
-  await dialog().getByText('1 picture couldn’t be read.').waitFor();
+  await dialog().getByText('1 picture couldn’t be read. Left out: the addresses of links.').waitFor();
   const { steps, pictures } = await createGuide();
   expect(steps.map(({ title }) => title)).toEqual(['赤と黒']);
   expect(await mainColour(pictures[0])).toBe('red');

@@ -58,6 +58,18 @@ test.each([
     steps: ['One', '> Two', '# Overview'],
   },
   {
+    name: 'contents in any language, but not a list of measures',
+    lines: [
+      '## Inhalt',
+      '1. Los ........ 1',
+      '2. Halt . . . . . . 2',
+      '## 1. Los',
+      '## Werte',
+      'M8 ...... 25',
+    ],
+    steps: ['Los', '# Werte <p>M8 ...... 25</p>'],
+  },
+  {
     name: 'numbers without a blank',
     lines: ['99. Wait', '100.Do it', '3.5 litres', '2.exe', '10.点击'],
     steps: ['Wait', 'Do it <p>3.5 litres</p><p>2.exe</p>', '点击'],

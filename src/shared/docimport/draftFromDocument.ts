@@ -10,6 +10,8 @@ import { BARE_LABEL, cleanText, NOTE_RE, NUM_HEADING, noteType, paragraph, STEP_
 const STEP_RE = new RegExp(`${STEP_START.source}\\s*(?<words>\\S.*)$`, 'u');
 const INTRO_HEADING = /^(?:introduction|overview|summary|about this (?:guide|document|procedure))$/i;
 const SKIP_HEADING = /^(?:table of )?contents$/i;
+/** What an entry of a list of contents names: "Open the valve ........ 4" */
+const CONTENTS_ENTRY = /^(.+?) ?(?:\. ?){5}/;
 
 const FIGURE = /^\s*(?:fig(?:ure|ura)?|abb(?:ildung)?|[图圖図])\.?\s*\d/i;
 
@@ -48,6 +50,16 @@ function withCaptions(blocks: DocumentBlock[]): DocumentBlock[] {
   });
 }
 
+/** The headings of lists of contents, whatever their language: the next line names another heading. */
+function contentsAmong(blocks: DocumentBlock[]): Set<DocumentBlock> {
+  const headings = new Set(blocks.map((block) => (block.kind === 'heading' ? block.text : null)));
+  const isEntry = (block?: DocumentBlock) => {
+    const entry = block?.kind === 'para' && CONTENTS_ENTRY.exec(block.text);
+    return !!entry && headings.has(entry[1]!);
+  };
+  return new Set(blocks.filter((_, at) => isEntry(blocks[at + 1])));
+}
+
 /** A heading or step with what follows it. */
 function toSections(blocks: DocumentBlock[]): DocumentBlock[][] {
   const sections: DocumentBlock[][] = [[]];
@@ -77,6 +89,7 @@ class DraftBuilder {
   private readonly hasSteps: boolean;
   private readonly prose: boolean;
   private readonly counted: boolean;
+  private readonly contents: Set<DocumentBlock>;
   private current: OpenStep | null = null;
   private label: BlockType | null = null;
   private zone: 'normal' | 'intro' | 'skip' = 'normal';
@@ -90,6 +103,7 @@ class DraftBuilder {
     this.hasSteps = blocks.some(isStep);
     this.prose = !this.hasSteps && !blocks.some(({ kind }) => kind === 'heading');
     this.counted = areCounted(blocks);
+    this.contents = contentsAmong(blocks);
     this.aboveText = !belowTitle && blocks.some(({ kind }) => kind !== 'image');
     const sections = toSections(withCaptions(blocks));
     const standsAbove = hasTextAbove(sections);
@@ -171,7 +185,7 @@ class DraftBuilder {
   private addHeading(heading: HeadingBlock): void {
     const text = cleanText(heading.text);
     this.zone = 'normal';
-    if (SKIP_HEADING.test(text)) this.zone = 'skip';
+    if (SKIP_HEADING.test(text) || this.contents.has(heading)) this.zone = 'skip';
     else if (INTRO_HEADING.test(text) && !this.begun) this.zone = 'intro';
 
     if (this.zone !== 'normal') this.current = null;

@@ -29,6 +29,34 @@ test('only a real gap between two runs is a blank', () => {
   ]);
 });
 
+test('the letters of a widely spaced heading stay together, but labels in a sentence do not', () => {
+  const spaced = ['V A LV E', ' ', 'O P E N E D'].map((text, at) => run(text, 0, { x: at * 50 }));
+  expect(layout([...spaced, run('Hall A B C D E', 40)])).toEqual(['VALVE OPENED', 'Hall A B C D E']);
+});
+
+test('exponents and footnote marks stay raised, but letters, fractions and indices do not', () => {
+  const pieces = ['10', '^−', '^3', '^ ', 'mbar', '^1', ', H', '_2', 'O, 1', '^st', ' of ', '^1', '/2'];
+  let end = 0;
+  const runs = pieces.map((piece) => {
+    const text = piece.replace(/[\^_]/, '');
+    const x = end;
+    end += 5 * text.length;
+    const size = text === piece ? 10 : 7;
+    return run(text, piece[0] === '_' ? 3 : 0, { x, size, width: end - x });
+  });
+  expect(layout(runs)).toEqual(['10⁻³ mbar¹, H2O, 1st of 1/2']);
+});
+
+test('the shadow of a text is not read, but letters that follow themselves are', () => {
+  const letters = [
+    run('O', 0, { width: 6 }),
+    run('f', 0, { x: 6, width: 3 }),
+    run('f', 0, { x: 9, width: 3 }),
+  ];
+  const shadow = letters.map((letter) => ({ ...letter, x: letter.x + 1, y: 1 }));
+  expect(layout([...shadow, ...letters])).toEqual(['Off']);
+});
+
 test('what is painted apart from its surroundings goes to its place', () => {
   const runs = [
     ...[run('Press', 0, { width: 25 }), run('to save.', 0, { x: 45 }), run('2. Go', 100)],
@@ -214,6 +242,16 @@ test('pictures stay in their columns', () => {
     '4. d',
     3,
     footer.text,
+  ]);
+});
+
+test('a column may begin with a list that stands to the right of the next heading', () => {
+  const [list, heading] = [{ x: 315 }, { x: 300, size: 14 }];
+  const runs = [run('1. a', 0), run('2. b', 200), run('3. c', 0, list), run('D', 180, heading)];
+  const images = [picture(0, 20), picture(1, 20, list), picture(2, 220), picture(3, 220, list)];
+  expect(layout([...runs, run('1. e', 200, list)], images)).toEqual([
+    ...['1. a', 0, '2. b', 2],
+    ...['3. c', 1, 'h1 D', '1. e', 3],
   ]);
 });
 

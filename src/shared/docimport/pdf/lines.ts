@@ -43,6 +43,10 @@ export const isLevel = (run: TextRun, line: TextLine) =>
 export const isOver = (one: Span, other: Span, slack = 0) =>
   one.x < endOf(other) + slack && other.x < endOf(one) + slack;
 
+/** A shadow is the same text once more, with a slight offset. */
+const isShadow = (run: TextRun, other: TextRun) =>
+  run.text === other.text && Math.abs(run.x - other.x) < run.width / 2;
+
 /** Joins the pieces of each line, in the order in which the lines were begun. */
 function linesOfPage(runs: TextRun[]): OpenLine[] {
   const lines: OpenLine[] = [];
@@ -56,7 +60,7 @@ function linesOfPage(runs: TextRun[]): OpenLine[] {
       const end = Math.max(endOf(line), endOf(run));
       line.x = Math.min(line.x, run.x);
       line.width = end - line.x;
-      line.runs.push(run);
+      if (!line.runs.some((one) => isShadow(run, one))) line.runs.push(run);
     } else {
       line = { ...run, runs: [run], after: last };
       lines.push(line);
@@ -85,7 +89,9 @@ function finished(line: OpenLine): TextLine {
   const { runs } = line;
   return Object.assign(line, {
     size: Math.max(...runs.map(({ size }) => size)),
-    text: cleanText(joined(inReadingDirection(runs))).replace(SHAPED, (letter) => letter.normalize('NFKC')),
+    text: cleanText(joined(withoutLetterSpacing(inReadingDirection(runs)))).replace(SHAPED, (letter) =>
+      letter.normalize('NFKC'),
+    ),
     bold: runs.every(({ bold, text }) => bold || !text.trim()),
   });
 }
@@ -96,11 +102,32 @@ function hasLetterBullet(runs: TextRun[]): boolean {
   return first?.text.trim() === 'o' && !!second && second.x - endOf(first) > INDENT * second.size;
 }
 
+const SIGNS = '0123456789+-–−';
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁻';
+const raised = (text: string) => text.replace(/\S/g, (sign) => RAISED[SIGNS.indexOf(sign)]!);
+
+/** Exponents and footnote marks are small and stand above the line. */
+function isRaised({ text, y, size }: TextRun, base: TextRun): boolean {
+  const rise = base.y + base.size - (y + size);
+  return /^[\d+–−-]+\s*$/.test(text) && size < base.size && rise > 0.2 * base.size;
+}
+
+/** PDF.js takes wide gaps between letters for blanks. Those between words are pieces of their own. */
+function withoutLetterSpacing(runs: TextRun[]): TextRun[] {
+  const text = runs.map((run) => run.text).join(' ');
+  const isSpaced = /(?:\p{Lu} ){4}/u.test(text) && !/\p{Lu}{3}|[^\p{Lu}\s]/u.test(text);
+  return isSpaced ? runs.map((run) => ({ ...run, text: run.text.replace(/(?<=\S) (?=\S)/g, '') })) : runs;
+}
+
 function joined(runs: TextRun[]): string {
+  let [base] = runs;
   const text = runs.reduce((text, run, index) => {
     const before = runs[index - 1] ?? run;
     const gap = Math.max(run.x - endOf(before), before.x - endOf(run));
-    return text + (gap > WORD_GAP * run.size ? ' ' : '') + run.text;
+    if (gap > WORD_GAP * run.size) text += ' ';
+    if (/\S$/.test(text) && isRaised(run, base!)) return text + raised(run.text);
+    base = run;
+    return text + run.text;
   }, '');
   if (runs.some(({ bullet }) => bullet)) return `• ${text}`;
   return hasLetterBullet(runs) ? text.replace('o', '◦') : text;

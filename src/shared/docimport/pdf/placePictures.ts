@@ -6,21 +6,21 @@ export interface PlacedImage extends Rect {
   image: number;
 }
 
+/** How far a list may stand to the right of its heading, as a share of the font size. */
+const MAX_INDENT = 4;
+
 /**
  * Where the columns after a page's first begin: at lines that go on higher up, to the right of all text before
  * them. In a table, text further left follows again.
  */
 function startsOf(lines: TextLine[], lowestPicture: number): number[] {
-  return lines
-    .filter(
-      ({ x, y, size }, at) =>
-        at > 0 &&
-        y < lines[at - 1]!.y &&
-        lines.every((line, index) =>
-          index < at ? line.x < x - size : line.x > x - size || line.y > lowestPicture,
-        ),
-    )
-    .map(({ x }) => x);
+  return lines.flatMap(({ x, y, size }, at) => {
+    const isAfterAll = (start: number) => lines.every((line, index) => index >= at || line.x < start - size);
+    if (at === 0 || y >= lines[at - 1]!.y || !isAfterAll(x)) return [];
+    const column = lines.slice(at).filter((line) => line.y <= lowestPicture);
+    const start = Math.min(x, ...column.map((line) => line.x));
+    return x - start < MAX_INDENT * size && isAfterAll(start) ? [start] : [];
+  });
 }
 
 /** Tells the column, from 0, that a place is in. Only pages with pictures are divided. */

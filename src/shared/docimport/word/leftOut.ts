@@ -3,6 +3,12 @@ import { descendants, isElement, textOf, type XmlElement } from '../xml';
 import { type Covers, fillOf } from './covers';
 import { isInFront, type Pictures } from './pictures';
 
+export const ADDRESSES = 'the addresses of links';
+
+/** Whether a text shows where a link leads. Most leave out "https://". */
+export const showsAddress = (text: string, address: string) =>
+  text.includes(address.replace(/^\w+:(?:\/\/)?|\/$/g, ''));
+
 const NAMES = new Map([
   ['w:footnoteReference', 'footnotes'],
   ['w:endnoteReference', 'endnotes'],
@@ -31,8 +37,7 @@ export function leftOutOf(
     const id = node.attrs.get('r:embed') ?? node.attrs.get('r:link') ?? node.attrs.get('r:id');
     if (PICTURES.includes(node.name) && id && !pictures.canRead(id)) kinds.add('some pictures');
     const address = node.name === 'w:hyperlink' && targets.get(id);
-    if (address && !textOf(node).includes(address.replace(/^\w+:(?:\/\/)?|\/$/g, '')))
-      kinds.add('the addresses of links');
+    if (address && !showsAddress(textOf(node), address)) kinds.add(ADDRESSES);
     const isOld = OLD_SHAPES.has(node.name) && node.attrs.get('o:hr') !== 't';
     if ((node.name === 'wps:wsp' || isOld) && !hasPicture(node)) {
       const text = descendants(node, 'w:t').map(textOf).join('').trim();

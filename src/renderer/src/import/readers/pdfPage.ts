@@ -121,13 +121,23 @@ function paintedPictures(
   return Promise.all(pictures);
 }
 
+/** The addresses on a page that lead out of its document, as they were written. */
+async function linksOf(page: PDFPageProxy): Promise<string[]> {
+  const annotations: { unsafeUrl?: string }[] = await page.getAnnotations();
+  return annotations.flatMap(({ unsafeUrl }) => unsafeUrl ?? []);
+}
+
 /** A page's text, and where it paints pictures, without the layers that are switched off. */
 export async function readPage(
   page: PDFPageProxy,
   layers: Layers,
-): Promise<{ runs: TextRun[]; pictures: PagePicture[] }> {
+): Promise<{ runs: TextRun[]; pictures: PagePicture[]; links: string[] }> {
   const operators = await page.getOperatorList();
   await fontsLoaded(page, operators);
   const tags = readTags(operators, layers);
-  return { runs: await textRuns(page, tags), pictures: await paintedPictures(page, operators, tags) };
+  return {
+    runs: await textRuns(page, tags),
+    pictures: await paintedPictures(page, operators, tags),
+    links: await linksOf(page),
+  };
 }

@@ -1,6 +1,7 @@
 import { DocumentError, type ImportedDocument, type ImportedImage } from '@shared/docimport/document';
 import { layoutBlocks } from '@shared/docimport/pdf/layout';
 import { screenshotsAmong } from '@shared/docimport/pdf/pictures';
+import { ADDRESSES, showsAddress } from '@shared/docimport/word/leftOut';
 import type { Rect } from '@shared/geometry';
 import { plural } from '@shared/plural';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
@@ -69,16 +70,19 @@ export async function readPdf(
     const screenshots = screenshotsAmong(pages.flatMap((page) => page.pictures));
     const pictures = screenshots.filter(({ digest }) => digest !== null);
     const unreadable = screenshots.length - pictures.length;
+    const runs = pages.flatMap((page) => page.runs);
+    // An address may go on in the next line.
+    const text = runs.map((run) => run.text.trim()).join('');
     const leftOut = [
       pdf.numPages > MAX_PAGES && `Only the first ${MAX_PAGES} of ${pdf.numPages} pages were read.`,
       unreadable > 0 && `${plural(unreadable, 'picture')} couldn’t be read.`,
+      pages.some(({ links }) => links.some((link) => !showsAddress(text, link))) && `Left out: ${ADDRESSES}.`,
     ];
     const illustrated = [...new Set(pictures.map(({ page }) => page))];
     const images = await each('Cutting out pictures', illustrated, (number) => {
       const places = pictures.filter(({ page }) => page === number);
       return withPage(number, (page) => cutPictures(page, places));
     });
-    const runs = pages.flatMap((page) => page.runs);
     const placed = pictures.map((picture, image) => ({ ...picture, image }));
     return {
       title: await titleOf(pdf),
