@@ -140,7 +140,8 @@ test('whoever is named in the sign-off table leaves the other rows to others', a
   const signoff = ['', 'Ann'].map((name) => ({ role: 'Approved by', name, date: '' }));
   await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
   await api.settings.update({ general: { userName: 'Ann' } });
-  expect((await approve()).settings.sop.signoff.map(({ date }) => date !== '')).toEqual([false, true]);
+  for (const _ of ['first', 'second'])
+    expect((await approve()).settings.sop.signoff.map(({ date }) => date !== '')).toEqual([false, true]);
 });
 
 test('a signer keeps the address that tells them from others who share the mailbox', async () => {

@@ -145,12 +145,21 @@ test.each([
   ['Call <em>Marta&nbsp;Kvist</em>', 'Call <em>[[hidden-1]]</em>'],
   ['Tell MARTA KVIST.', 'Tell [[hidden-1]].'],
   ['Open the file of Marta', 'Open the file of Marta'],
+  ['Press Ctrl+P for Kvist, Marta 1957, Marta Kvist', 'Press Ctrl+P for [[hidden-1]], [[hidden-2]]'],
+  ['If a <b then Kvist, Marta', 'If a <b then [[hidden-1]]'],
 ])('a hidden name is hidden in a text that writes it another way: %s', (text, told) => {
   const names = new HiddenNames([
     step('Open "Kvist, Marta 1957"', { name: 'Kvist, Marta 1957', bounds: ROW }),
   ]);
   expect(names.hide(text)).toBe(told);
   expect(names.restore(told, text)).toBe(text);
+});
+
+test('words of a hidden name that another picture shows are told', () => {
+  const name = 'Sales Order 4711 Kvist';
+  const shown = step('Open', undefined, { id: 'shown', annotations: [], ocrText: 'New Sales Order' });
+  const names = new HiddenNames([step(`Open "${name}"`, { name, bounds: ROW }), shown]);
+  expect(names.hide('Create a Sales Order for Order Kvist')).toBe('Create a Sales Order for [[hidden-1]]');
 });
 
 test('a hidden name is hidden in the address of a link, which stays whole', () => {

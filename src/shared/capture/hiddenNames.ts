@@ -14,7 +14,7 @@ import { clean, MAX_TYPED } from './stepTitles';
 const WORD = '[\\p{L}\\p{N}]';
 
 /** Tags and placeholders may be called like somebody, but the addresses of links may tell the name. */
-const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>"]*|\\[\\[hidden-\\d+\\]\\])';
+const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>"]*(?=[>"])|\\[\\[hidden-\\d+\\]\\])';
 
 /** What may stand between the words of a name, such as the end of a bold part. */
 const PLAIN_TAG = '</?[a-z]+\\d?>';
@@ -112,6 +112,8 @@ function namesHiddenByHand(step: Step, surely: boolean): string[] {
 export class HiddenNames {
   private readonly inTitles: Map<string, RegExp | null>;
   private readonly everywhere: RegExp | null;
+  private readonly inOtherOrder: RegExp | null;
+  private readonly isShown: (name: string) => boolean;
   private readonly inAddresses: RegExp | null;
   private readonly found: string[] = [];
 
@@ -134,6 +136,8 @@ export class HiddenNames {
     // Other steps may mean what another picture shows.
     const secret = names.filter((name) => !lower.includes(name.toLowerCase()));
     this.everywhere = patternOf(secret);
+    this.inOtherOrder = anyOf([...new Set(secret.flatMap(inOtherOrder))]);
+    this.isShown = (name) => isInSight(shown, name);
     this.inAddresses = patternOf(secret.flatMap(inAddress));
   }
 
@@ -141,11 +145,19 @@ export class HiddenNames {
   hide(text: string, stepId?: string): string {
     // They come first, as a shorter name may be a part of theirs.
     const inAddresses = /[%+]/.test(text) ? this.inAddresses : null;
-    return [inAddresses, this.inTitles.get(stepId ?? ''), this.everywhere].reduce(
+    const told = [inAddresses, this.inTitles.get(stepId ?? ''), this.everywhere].reduce(
       (told, pattern) =>
-        pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholdersFor(name)) : told,
+        pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholderOf(name)) : told,
       text,
     );
+    if (!this.inOtherOrder) return told;
+    return told.replace(this.inOtherOrder, (name, kept) => {
+      const parts = name.split(TAG);
+      if (kept || this.isShown(parts.filter((_, at) => at % 2 === 0).join(' '))) return name;
+      return parts
+        .map((part) => (TAG.test(part) ? part : part.replace(WORDS, (words) => this.placeholderOf(words))))
+        .join('');
+    });
   }
 
   /** A text of an answer with its placeholders as they were sent. */
@@ -174,15 +186,6 @@ export class HiddenNames {
       if (!needsQuotes[place - 1] || isDone(at)) return `${before}${name}${after}`;
       return before && after ? `"${name}"` : `${before}"${name}"${after}`;
     });
-  }
-
-  /** One for each part between tags, which stay. */
-  private placeholdersFor(name: string): string {
-    const parts = name.split(TAG);
-    if (parts.length === 1) return this.placeholderOf(name);
-    return parts
-      .map((part, at) => (at % 2 > 0 ? part : part.replace(WORDS, (words) => this.placeholderOf(words))))
-      .join('');
   }
 
   private placeholderOf(name: string): string {
@@ -218,11 +221,15 @@ function inOtherOrder(name: string): string[] {
 
 /** The longest first, to leave nothing of a name out. */
 function patternOf(names: readonly string[]): RegExp | null {
-  if (names.length === 0) return null;
   const written = [...new Set(names.flatMap((name) => [name, escapeHtml(name)]))];
-  const any = written
-    .sort((one, other) => other.length - one.length)
-    .map((name) => escapeRegExp(name).replaceAll(' ', '(?:\\s|&nbsp;|<br>)+'));
-  const all = [...any, ...new Set(names.flatMap(inOtherOrder))].join('|');
-  return new RegExp(`(?<!${SPACED})(?:${all})(?!${SPACED})|${KEPT}`, 'gu');
+  return anyOf(
+    written
+      .sort((one, other) => other.length - one.length)
+      .map((name) => escapeRegExp(name).replaceAll(' ', '(?:\\s|&nbsp;|<br>)+')),
+  );
 }
+
+const anyOf = (patterns: readonly string[]) =>
+  patterns.length > 0
+    ? new RegExp(`(?<!${SPACED})(?:${patterns.join('|')})(?!${SPACED})|${KEPT}`, 'gu')
+    : null;

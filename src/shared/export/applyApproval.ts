@@ -95,7 +95,7 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
   // have a successor.
   const isOnesOwn =
     approvers.length === 1 ||
-    approvers.every(({ name }) => !name.trim() || isSame(name, approver) || isNamesake(name, approver));
+    approvers.every(({ name }) => name.trim() && (isSame(name, approver) || isNamesake(name, approver)));
   const own = rowsOf(facts.approvedBy, approvers);
   const isSigned = (row: SignoffRow) =>
     isApproverRole(row.role) && (isOnesOwn || (own.length > 0 ? own.includes(row) : !row.name.trim()));

@@ -19,7 +19,8 @@ export function extractJson(answer: string): Record<string, unknown> {
 
 function parse(json: string): Record<string, unknown> {
   try {
-    return JSON.parse(json);
+    // Models escape the signs of Markdown too, which JSON doesn't know.
+    return JSON.parse(json.replace(/\\(.)/g, (pair, sign) => (/["\\/bfnrtu]/.test(sign) ? pair : sign)));
   } catch {
     throw new Error('The AI answer couldn’t be read. Try again.');
   }
