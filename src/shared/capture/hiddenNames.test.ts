@@ -146,7 +146,8 @@ test.each([
   ['Tell MARTA KVIST.', 'Tell [[hidden-1]].'],
   ['Open the file of Marta', 'Open the file of Marta'],
   ['Press Ctrl+P for Kvist, Marta 1957, Marta Kvist', 'Press Ctrl+P for [[hidden-1]], [[hidden-2]]'],
-  ['If a <b then Kvist, Marta', 'If a <b then [[hidden-1]]'],
+  ['If a <b then "Kvist, Marta"', 'If a <b then "[[hidden-1]]"'],
+  ['If a <b then Kvist, Marta: "Hi"', 'If a <b then [[hidden-1]]: "Hi"'],
 ])('a hidden name is hidden in a text that writes it another way: %s', (text, told) => {
   const names = new HiddenNames([
     step('Open "Kvist, Marta 1957"', { name: 'Kvist, Marta 1957', bounds: ROW }),

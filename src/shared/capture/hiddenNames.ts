@@ -14,7 +14,7 @@ import { clean, MAX_TYPED } from './stepTitles';
 const WORD = '[\\p{L}\\p{N}]';
 
 /** Tags and placeholders may be called like somebody, but the addresses of links may tell the name. */
-const KEPT = '(</?[a-z]+\\d?(?=[\\s/>])[^>"]*(?=[>"])|\\[\\[hidden-\\d+\\]\\])';
+const KEPT = '(</?[a-z]+\\d?(?=\\s*/?>|\\s+[\\w-]+=)[^>"]*|\\[\\[hidden-\\d+\\]\\])';
 
 /** What may stand between the words of a name, such as the end of a bold part. */
 const PLAIN_TAG = '</?[a-z]+\\d?>';
