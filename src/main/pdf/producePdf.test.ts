@@ -279,6 +279,27 @@ test.each([
   expect(pageOf('Sort them')).toBe(pageOf('Check these'));
 });
 
+test.each(['', 'Look at it closely.'])(
+  'in a continuous flow a title stays with its picture (%j)',
+  async (text) => {
+    const phone = await sharp({ create: { width: 1080, height: 2340, channels: 3, background: '#ccc' } })
+      .png()
+      .toBuffer();
+    const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+    const titles = ['Read', 'First', 'Second'].map(
+      (name) => `${name} ${'of all the northern regions '.repeat(5)}`,
+    );
+    const path = await produce({ ...training, body: { ...training.body, flow: 'flow' } }, titles, {
+      headings: [0],
+      pictures: [phone, phone, phone],
+      description: [`<ul>${'<li>Document</li>'.repeat(12)}</ul>`, text, text],
+      pageBreaks: false,
+    });
+    const pageOf = pageFinder(path);
+    expect(picturePages(path)).toEqual([pageOf('First'), pageOf('Second')]);
+  },
+);
+
 test('the last picture makes room for the sign-off below a long table', async () => {
   const picture = await sharp({ create: { width: 1600, height: 1000, channels: 3, background: '#ccc' } })
     .png()
