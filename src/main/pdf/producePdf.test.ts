@@ -57,6 +57,8 @@ interface Production {
   pictures?: Buffer[];
   /** The places of text sections that are only a title. */
   headings?: number[];
+  /** The places of sub-steps of the step before them. */
+  subSteps?: number[];
   /** The text of every step, or of one after the other. */
   description?: string | string[];
   /** One per step unless false. */
@@ -73,6 +75,7 @@ async function produce(
     settings,
     pictures = [],
     headings = [],
+    subSteps = [],
     description = '',
     pageBreaks = true,
     sop,
@@ -82,6 +85,7 @@ async function produce(
   const steps = titles.map((title, index) => ({
     id: `s${index}`,
     title,
+    parentId: subSteps.includes(index) ? `s${index - 1}` : null,
     description: typeof description === 'string' ? description : description[index]!,
     settings: { forceNewPage: pageBreaks, contentBlock: headings.includes(index) },
     imagePath: pictures[index] ? `${index}.png` : null,
@@ -299,6 +303,16 @@ test.each(['', 'Look at it closely.'])(
     expect(picturePages(path)).toEqual([pageOf('First'), pageOf('Second')]);
   },
 );
+
+test('a checklist fills its pages, but no step ends one above its sub-steps', async () => {
+  const titles = Array.from({ length: 90 }, (_, at) => `Check${at}.`);
+  const subSteps = titles.map((_, at) => at).filter((at) => at > 10 && at % 3 === 0);
+  const description = titles.map((_, at) => (at === 8 ? '<p>Write it down.</p>' : ''));
+  const path = await produce(modern, titles, { subSteps, description, pageBreaks: false });
+  const pageOf = pageFinder(path);
+  expect(pageOf('Check10.')).toBe(pageOf('Check8.'));
+  expect(subSteps.map((at) => pageOf(titles[at - 1]!))).toEqual(subSteps.map((at) => pageOf(titles[at]!)));
+});
 
 test('the last picture makes room for the sign-off below a long table', async () => {
   const picture = await sharp({ create: { width: 1600, height: 1000, channels: 3, background: '#ccc' } })
