@@ -408,6 +408,23 @@ test('a long change leaves its date and its author on one line', async () => {
   expect(textOf(path, 1)).toMatch(/1\.0 +2026-01-01 +Maria Schneider +The/);
 });
 
+test('long roles and names leave room to sign', async () => {
+  const signoff = [
+    {
+      role: 'Approved by (Head of Quality)',
+      name: 'Prof. Dr. Annegret Müller-Lüdenscheidt',
+      date: '2026-12-20',
+    },
+  ];
+  const design = { ...modern, cover: { ...modern.cover, enabled: false }, sections: sections(['signoff']) };
+  const path = await produce(design, ['One'], { sop: { signoff } });
+  expect(textOf(path, 1)).toContain('2026-12-20');
+  const words = execFileSync('pdftotext', ['-bbox', path, '-'], { encoding: 'utf8' });
+  const left = (word: string) => Number(new RegExp(`xMin="([\\d.]+)".*>${word}<`).exec(words)![1]);
+  // In points: 4 cm.
+  expect(left('Date') - left('Signature')).toBeGreaterThan(113);
+});
+
 test('the file says that Dovra made it', async () => {
   const path = await produce({ ...modern, cover: { ...modern.cover, enabled: false } }, ['One']);
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Creator: +Dovra$/m);
