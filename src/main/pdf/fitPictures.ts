@@ -47,8 +47,13 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
   const leastHeightOf = (first: Element, last: Element) =>
     Math.min(heightOf(least, first, last), Math.max(heightOf(lower, first, last), pageHeight));
 
-  const staysWhole = (part: Element) =>
-    getComputedStyle(part).breakInside === 'avoid' && heightOf(least, part) <= pageHeight;
+  /** The end of what the engine keeps on one page with the top of a part: all of it, or the picture below its title. */
+  const wholeTo = (part: Element) =>
+    getComputedStyle(part).breakInside === 'avoid' ? part : part.querySelector('.shot:first-child img');
+  const staysWhole = (part: Element) => {
+    const end = wholeTo(part);
+    return end !== null && heightOf(least, part, end) <= pageHeight;
+  };
   const isHeading = (part: Element) => part.matches(':is(#sec-steps > .sec, .heading):not(:has(+ .newpage))');
   const groups: { first: Element; last: Element; picture: HTMLElement | null }[] = [];
   let first = parts[0]!;
@@ -80,7 +85,8 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
     // A text that would leave half of its page empty is not left alone there.
     const fewAbove = groups[at - 1]?.picture ? nearlyEmpty : pageHeight / 2;
     const givesWay = (to: Element) => start < fewAbove && fits(leastHeightOf(first, to));
-    if (!fits(height) && !givesWay(last) && getComputedStyle(last).breakInside === 'avoid') start = 0;
+    const whole = wholeTo(last);
+    if (whole && !fits(heightOf(wanted, first, whole)) && !givesWay(whole)) start = 0;
     const rest = leftOver(at);
     const alone = Math.min(rest, start + height + rest - pageHeight);
     const makesRoom = rest > 0 && alone < nearlyEmpty && fits(leastHeightOf(first, last) + rest);

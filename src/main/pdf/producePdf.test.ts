@@ -57,6 +57,8 @@ interface Production {
   pictures?: Buffer[];
   /** The places of text sections that are only a title. */
   headings?: number[];
+  /** The places of sub-steps of the step before them. */
+  subSteps?: number[];
   /** The text of every step, or of one after the other. */
   description?: string | string[];
   /** One per step unless false. */
@@ -73,6 +75,7 @@ async function produce(
     settings,
     pictures = [],
     headings = [],
+    subSteps = [],
     description = '',
     pageBreaks = true,
     sop,
@@ -82,6 +85,7 @@ async function produce(
   const steps = titles.map((title, index) => ({
     id: `s${index}`,
     title,
+    parentId: subSteps.includes(index) ? `s${index - 1}` : null,
     description: typeof description === 'string' ? description : description[index]!,
     settings: { forceNewPage: pageBreaks, contentBlock: headings.includes(index) },
     imagePath: pictures[index] ? `${index}.png` : null,
@@ -279,6 +283,37 @@ test.each([
   expect(pageOf('Sort them')).toBe(pageOf('Check these'));
 });
 
+test.each(['', 'Look at it closely.'])(
+  'in a continuous flow a title stays with its picture (%j)',
+  async (text) => {
+    const phone = await sharp({ create: { width: 1080, height: 2340, channels: 3, background: '#ccc' } })
+      .png()
+      .toBuffer();
+    const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+    const titles = ['Read', 'First', 'Second'].map(
+      (name) => `${name} ${'of all the northern regions '.repeat(5)}`,
+    );
+    const path = await produce({ ...training, body: { ...training.body, flow: 'flow' } }, titles, {
+      headings: [0],
+      pictures: [phone, phone, phone],
+      description: [`<ul>${'<li>Document</li>'.repeat(12)}</ul>`, text, text],
+      pageBreaks: false,
+    });
+    const pageOf = pageFinder(path);
+    expect(picturePages(path)).toEqual([pageOf('First'), pageOf('Second')]);
+  },
+);
+
+test('a checklist fills its pages, but no step ends one above its sub-steps', async () => {
+  const titles = Array.from({ length: 90 }, (_, at) => `Check${at}.`);
+  const subSteps = titles.map((_, at) => at).filter((at) => at > 10 && at % 3 === 0);
+  const description = titles.map((_, at) => (at === 8 ? '<p>Write it down.</p>' : ''));
+  const path = await produce(modern, titles, { subSteps, description, pageBreaks: false });
+  const pageOf = pageFinder(path);
+  expect(pageOf('Check10.')).toBe(pageOf('Check8.'));
+  expect(subSteps.map((at) => pageOf(titles[at - 1]!))).toEqual(subSteps.map((at) => pageOf(titles[at]!)));
+});
+
 test('the last picture makes room for the sign-off below a long table', async () => {
   const picture = await sharp({ create: { width: 1600, height: 1000, channels: 3, background: '#ccc' } })
     .png()
@@ -371,6 +406,23 @@ test('a long change leaves its date and its author on one line', async () => {
   const design = { ...modern, cover: { ...modern.cover, enabled: false }, sections: sections(['revisions']) };
   const path = await produce(design, ['One'], { sop: { revisions } });
   expect(textOf(path, 1)).toMatch(/1\.0 +2026-01-01 +Maria Schneider +The/);
+});
+
+test('long roles and names leave room to sign', async () => {
+  const signoff = [
+    {
+      role: 'Approved by (Head of Quality)',
+      name: 'Prof. Dr. Annegret Müller-Lüdenscheidt',
+      date: '2026-12-20',
+    },
+  ];
+  const design = { ...modern, cover: { ...modern.cover, enabled: false }, sections: sections(['signoff']) };
+  const path = await produce(design, ['One'], { sop: { signoff } });
+  expect(textOf(path, 1)).toContain('2026-12-20');
+  const words = execFileSync('pdftotext', ['-bbox', path, '-'], { encoding: 'utf8' });
+  const left = (word: string) => Number(new RegExp(`xMin="([\\d.]+)".*>${word}<`).exec(words)![1]);
+  // In points: 4 cm.
+  expect(left('Date') - left('Signature')).toBeGreaterThan(113);
 });
 
 test('the file says that Dovra made it', async () => {

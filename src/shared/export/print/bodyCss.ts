@@ -51,8 +51,9 @@ function tablesCss(accent: string, width: number): string {
 .grid tr { break-inside: avoid; }
 .kv th { width: 34%; }
 .sign td { height: 13mm; }
-/* A long change would leave dates and authors no room to stand on one line. */
-#sec-revisions td:last-child { max-width: ${(width / 3).toFixed(1)}mm; }
+.sign th { width: 25%; }
+/* Long texts would leave dates, authors and signatures no room to stand on one line. */
+#sec-revisions td:last-child, .sign td { max-width: ${(width / 3).toFixed(1)}mm; }
 /* No row or two of a table alone on a page. */
 .grid tr:is(:nth-child(2), :nth-last-child(-n + 2)) { break-before: avoid; }
 #sec-signoff { break-inside: avoid; }`;

@@ -37,13 +37,6 @@ function stepHtml(
 ): string {
   const step = steps[at]!;
   const { badge, layout, checkboxes } = template.body;
-  const classes = [
-    'step',
-    step.content ? 'content-step' : 'numbered',
-    step.depth > 0 ? 'sub' : 'top',
-    isHeading(steps, at) && 'heading',
-    startsPage && 'newpage',
-  ].filter(Boolean);
   const indent =
     step.depth > 0
       ? ` style="margin-inline-start: ${Math.min(step.depth, DEEPEST_INDENT) * LEVEL_INDENT}mm"`
@@ -55,6 +48,15 @@ function stepHtml(
   const body = beside
     ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
     : texts + picture;
+
+  const isParent = (steps[at + 1]?.depth ?? 0) > step.depth;
+  const classes = [
+    'step',
+    step.content ? 'content-step' : 'numbered',
+    step.depth > 0 ? 'sub' : 'top',
+    (isHeading(steps, at) || (isParent && !body)) && 'heading',
+    startsPage && 'newpage',
+  ].filter(Boolean);
 
   return (
     `<section id="step-${escapeHtml(step.id)}" class="${classes.join(' ')}"${indent}>${head}` +

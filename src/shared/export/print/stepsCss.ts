@@ -52,9 +52,11 @@ function headCss(body: TemplateBody, accent: string, ink: string) {
   const titleDrop = filled ? Math.max(0, (badgeSize - size * 1.3) / 2) : 0;
   return `
 .step-head {
-  display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm;
-  break-after: avoid; break-inside: avoid;
+  display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm; break-inside: avoid;
 }
+/* A numbered step of nothing but its title may end a page. */
+.step-head > * { break-after: auto; }
+.step-head:not(:last-child), .content-step > .step-head { break-after: avoid; }
 .step-head h2, .step-head h3 {
   ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0; padding-top: ${titleDrop.toFixed(2)}pt;
 }
