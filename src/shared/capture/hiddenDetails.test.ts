@@ -33,7 +33,9 @@ test.each<[string, CaptureDetails]>([
   const [url, ocrText] = ['https://crm.test/record?name=Lindqvist', 'crm.test/record?name=Lindqvist'];
   const later = step({ ocrText, capture: { url } });
   const named = step({ annotations: [BLUR], capture });
-  expect(withoutHiddenDetails([named, later])(later)?.url).toBe('https://crm.test');
+  const removed = step({ imagePath: null, originalImagePath: 'a.png', capture });
+  for (const tell of [withoutHiddenDetails([named, later]), withoutHiddenDetails([removed, later], true)])
+    expect(tell(later)?.url).toBe('https://crm.test');
 });
 
 test.each([

@@ -72,7 +72,8 @@ export function withoutHiddenDetails(
     told ??= new Set(steps.flatMap((step) => [saidBy(step), shownText(step).ocrText ?? ''].flatMap(wordsOf)));
     return wordsOf(text).every((word) => told!.has(word));
   };
-  const hiding = steps.filter((step) => hiddenAreas(step).length > 0 && isControlHidden(step));
+  const mayHide = (step: CapturedStep) => hiddenAreas(step).length > 0 || (hidesMore && !showsCapture(step));
+  const hiding = steps.filter((step) => mayHide(step) && isControlHidden(step));
   const names = hiding.map(({ capture }) => (capture?.typed ? capture.typed.text : capture?.element?.name));
   const secret = new Set(
     names.flatMap((name) => wordsOf(name ?? '')).filter((word) => word.length >= FEWEST_LETTERS),

@@ -145,6 +145,7 @@ test.each([
   ['Call <em>Marta&nbsp;Kvist</em>', 'Call <em>[[hidden-1]]</em>'],
   ['Tell MARTA KVIST.', 'Tell [[hidden-1]].'],
   ['Open the file of Marta', 'Open the file of Marta'],
+  ['See <a href="https://x.test/marta-kvist">this</a>', 'See <a href="https://x.test/[[hidden-1]]">this</a>'],
   ['Press Ctrl+P for Kvist, Marta 1957, Marta Kvist', 'Press Ctrl+P for [[hidden-1]], [[hidden-2]]'],
   ['If a <b then "Kvist, Marta"', 'If a <b then "[[hidden-1]]"'],
   ['If a <b then Kvist, Marta: "Hi"', 'If a <b then [[hidden-1]]: "Hi"'],
@@ -156,11 +157,11 @@ test.each([
   expect(names.restore(told, text)).toBe(text);
 });
 
-test('words of a hidden name that another picture shows are told', () => {
-  const name = 'Sales Order 4711 Kvist';
-  const shown = step('Open', undefined, { id: 'shown', annotations: [], ocrText: 'New Sales Order' });
+test('words of a long hidden name are told', () => {
+  const name = 'Kvist, Marta New Order';
+  const shown = step('Open', undefined, { id: 'shown', annotations: [], ocrText: 'Orders New' });
   const names = new HiddenNames([step(`Open "${name}"`, { name, bounds: ROW }), shown]);
-  expect(names.hide('Create a Sales Order for Order Kvist')).toBe('Create a Sales Order for [[hidden-1]]');
+  expect(names.hide('Create a New Order')).toBe('Create a New Order');
 });
 
 test('a hidden name is hidden in the address of a link, which stays whole', () => {
@@ -196,6 +197,15 @@ test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hi
     expect(texts).toEqual(['Open "Marta"', 'Open …']);
   },
 );
+
+test('a name comes back as its text wrote it', () => {
+  const names = new HiddenNames([step('Open "Kvist, Marta"', { name: 'Kvist, Marta', bounds: ROW })]);
+  const description = '<p>Marta Kvist pays on Monday</p>';
+  expect([names.hide('Open "Kvist, Marta"'), names.hide(description)]).toHaveLength(2);
+  expect(names.restore('<p>On Monday, [[hidden-1]] pays</p>', description)).toBe(
+    '<p>On Monday, Marta Kvist pays</p>',
+  );
+});
 
 test.each([
   ['Open [[hidden-1]].', 'Open "Marta".'],

@@ -19,11 +19,11 @@ const KEPT = '(</?[a-z]+\\d?(?=\\s*/?>|\\s+[\\w-]+=)[^>"]*|\\[\\[hidden-\\d+\\]\
 /** What may stand between the words of a name, such as the end of a bold part. */
 const PLAIN_TAG = '</?[a-z]+\\d?>';
 const TAG = new RegExp(`(${PLAIN_TAG})`);
-const BETWEEN = `(?:[\\s,]|&nbsp;|${PLAIN_TAG})+`;
+const BETWEEN = `(?:[\\s,.()/+_-]|&nbsp;|%20|%2C|${PLAIN_TAG})+`;
 const WORDS = new RegExp(`${WORD}(?:.*${WORD})?`, 'su');
 
-/** Of the names of people and places. */
-const NAME_WORD = /\p{Lu}[\p{L}\p{M}'’-]+/gu;
+/** More than names of people have. */
+const MOST_WORDS = 6;
 
 /** Models change a placeholder now and then. */
 const CHANGED_PLACEHOLDER = /(?:(?:\\\[)+|\[+)\s*hidden[\s_‑-]*(\d+)\s*(?:(?:\\\])+|\]+)|hidden[_‑-](\d+)/gi;
@@ -136,7 +136,7 @@ export class HiddenNames {
     // Other steps may mean what another picture shows.
     const secret = names.filter((name) => !lower.includes(name.toLowerCase()));
     this.everywhere = patternOf(secret);
-    this.inOtherOrder = anyOf([...new Set(secret.flatMap(inOtherOrder))]);
+    this.inOtherOrder = anyOf([...new Set(secret.flatMap(inOtherOrder))], 'giu');
     this.isShown = (name) => isInSight(shown, name);
     this.inAddresses = patternOf(secret.flatMap(inAddress));
   }
@@ -171,7 +171,12 @@ export class HiddenNames {
    * were: in steps that keep no control, nothing else tells the name the next time.
    */
   restore(text: string, original: string): string {
-    const needsQuotes = this.found.map((name) => original.includes(name) && quotesName(original, name));
+    // Models take the title's placeholder for the same name in a description, where it may be written another way.
+    const here = this.found.filter((name) => original.includes(name));
+    const names = this.found.map((name) =>
+      here.includes(name) ? name : here.find((other) => keyOf(other) === keyOf(name)),
+    );
+    const needsQuotes = names.map((name) => name !== undefined && quotesName(original, name));
     const mended = this.mend(text);
     const isQuoted = isKeptIn(mended);
     const quoted = mended.replace(WHOLE_WORD, (word, at) => {
@@ -181,8 +186,8 @@ export class HiddenNames {
     });
     const isDone = isKeptIn(quoted);
     return quoted.replace(PLACEHOLDER, (_, before, place, after, at) => {
-      const name = this.found[place - 1];
-      if (name === undefined || !original.includes(name)) return `${before}…${after}`;
+      const name = names[place - 1];
+      if (name === undefined) return `${before}…${after}`;
       if (!needsQuotes[place - 1] || isDone(at)) return `${before}${name}${after}`;
       return before && after ? `"${name}"` : `${before}"${name}"${after}`;
     });
@@ -206,17 +211,17 @@ function inAddress(name: string): string[] {
   return [encodeURI(whole), part, part.replaceAll('%20', '+')].filter((each) => each !== name);
 }
 
-/** The words of a name as others may write them: in another order, in capitals, or partly in bold. */
+const lettersOf = (name: string) => name.match(/[\p{L}\p{M}]+/gu) ?? [];
+
+/** Two ways to write one name have the same. */
+const keyOf = (name: string) => lettersOf(name.toLowerCase()).sort().join(' ');
+
+/** A name as others may write it: with its words in another order, in capitals, or partly in bold. */
 function inOtherOrder(name: string): string[] {
-  const words = new Set(name.match(NAME_WORD));
-  if (words.size < 2) return [];
-  const written = [...words].flatMap((word) => [
-    word,
-    word.toUpperCase(),
-    word[0] + word.slice(1).toLowerCase(),
-  ]);
-  const any = `(?:${[...new Set(written)].join('|')})(?!${SPACED})`;
-  return [`${any}(?:${BETWEEN}${any})+`];
+  const words = lettersOf(name);
+  if (words.length < 2 || words.length > MOST_WORDS) return [];
+  const any = `(?:${[...new Set(words)].join('|')})(?!${SPACED})`;
+  return [`${any}(?:(?:['’]|${BETWEEN})${any}){${words.length - 1}}`];
 }
 
 /** The longest first, to leave nothing of a name out. */
@@ -229,7 +234,7 @@ function patternOf(names: readonly string[]): RegExp | null {
   );
 }
 
-const anyOf = (patterns: readonly string[]) =>
+const anyOf = (patterns: readonly string[], flags = 'gu') =>
   patterns.length > 0
-    ? new RegExp(`(?<!${SPACED})(?:${patterns.join('|')})(?!${SPACED})|${KEPT}`, 'gu')
+    ? new RegExp(`(?<!${SPACED})(?:${patterns.join('|')})(?!${SPACED})|${KEPT}`, flags)
     : null;
