@@ -1,4 +1,4 @@
-import type { Annotation, ClickPoint, ImageEdits } from './annotations';
+import type { Annotation, BlurMark, ClickPoint, ImageEdits } from './annotations';
 import type { CaptureDetails } from './capture';
 import type { SopInfo } from './export/sop';
 import type { GuideSettings, Step, StepSettings, StepStatus } from './records';
@@ -102,8 +102,8 @@ export type ReplaceSource = Uint8Array | 'clipboard' | 'file' | 'screenshot';
 export interface RedactOptions {
   matchCase?: boolean;
   wholeWord?: boolean;
-  /** The step whose shown picture the caller searches itself. */
-  open?: string;
+  /** The effect of its blurs. */
+  mode?: BlurMark['mode'];
   /** The ids of its blurs begin with this. */
   search?: string;
 }

@@ -311,7 +311,7 @@ function uncoverAsInSets(steps: StepTable, guideId: string): boolean {
   const stale = db
     .prepare(
       `SELECT origin.step_id AS stepId, copy.picture, copy.in_set AS hid, original.blurs AS hides
-       ${FORMER_COPIES} AND copy.guide_id = ?`,
+       ${FORMER_COPIES} AND origin.guide_id = ?`,
     )
     .all(guideId) as (Record<'stepId' | 'picture' | 'hides', string> & { hid: string | null })[];
   const follow = db.prepare('UPDATE hidden SET in_set = ? WHERE step_id = ? AND picture = ?');

@@ -18,6 +18,8 @@ import { idsOf, LinkedCopies } from './linkedCopies';
 interface StoredLink extends SharedStepLink {
   /** The guide that holds them. */
   holder: string;
+  /** Whether the copy doesn't name the steps of its set. */
+  isOld: 0 | 1;
 }
 
 /**
@@ -102,7 +104,11 @@ export class SharedSteps {
     // Going through the steps of a large library takes long. While the sets are as they were, only a guide
     // that changed can have received a copy that is out of date.
     const links = this.links(sets === this.#synced.sets ? this.#synced.at : '');
-    const stale = links.filter((link) => edition(link.stamp) !== edition(stamps.get(link.guideId)));
+    // Copies that an earlier version made follow once after the start, and know their set's steps from then on.
+    const isFirst = this.#synced.at === '';
+    const stale = links.filter(
+      (link) => edition(link.stamp) !== edition(stamps.get(link.guideId)) || (isFirst && link.isOld),
+    );
     const copies = new Map(stale.map((link) => [`${link.holder} ${link.insertId}`, link]));
     let refreshed = 0;
     let failed = false;
@@ -140,7 +146,8 @@ export class SharedSteps {
         `SELECT DISTINCT guide_id AS holder,
            settings ->> '$.sharedFrom.guideId' AS guideId,
            settings ->> '$.sharedFrom.insertId' AS insertId,
-           settings ->> '$.sharedFrom.stamp' AS stamp
+           settings ->> '$.sharedFrom.stamp' AS stamp,
+           settings -> '$.sharedFrom.original' IS NULL AS isOld
          FROM steps
          WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.insertId', NULL) IS NOT NULL
            AND (deleted_at IS NULL OR settings -> '$.sharedFrom.behind' IS NOT NULL

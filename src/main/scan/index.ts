@@ -372,10 +372,24 @@ export class ScanService {
     if (!on) return 0;
     const found = redact ? findBlurs(read, kinds ?? enabledKinds(settings().capture.redact.kinds)) : [];
     const added = missingBlurs(found, on.blurs);
-    this.hideOn(on, added, wordsOf(read));
+    const words = wordsOf(read);
+    this.hideOn(on, added, words);
+    for (const step of this.linkedWith(on)) if (!isScanned(step.ocrText)) this.store(step, words, []);
     this.followText();
     changed();
     return added.length;
+  }
+
+  /** The reusable step and its copies in all guides that show the same picture as one of them. */
+  private linkedWith({ stepId, guideId, picture }: Place): Step[] {
+    const { steps } = this.options;
+    const link = steps.get(stepId)?.settings.sharedFrom;
+    const original = link ? link.original?.id : stepId;
+    const copies = hiddenWherever(steps.db, link?.guideId ?? guideId).filter(
+      ({ copyOf }) => copyOf === original,
+    );
+    const ids = [original ?? '', ...copies.map((copy) => copy.stepId)];
+    return ids.flatMap((id) => steps.get(id) ?? []).filter(({ imagePath }) => imagePath === picture);
   }
 
   /** The recognised words of the step's screenshot, read now when they never were. */

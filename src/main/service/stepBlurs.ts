@@ -8,12 +8,9 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { type HiddenOn, hiddenOn, hiddenWherever, isCopy, onStep, type Place } from '../db/hidden';
+import { type HiddenOn, hiddenIn, hiddenOn, hiddenWherever, isCopy, onStep, type Place } from '../db/hidden';
 import { hideInSet } from '../db/hideAlso';
 import type { StepUses } from './steps';
-
-/** The page hides what it finds in the words a moment later. */
-const PAGE_ANSWER_MS = 300;
 
 type BlurOperations = Pick<
   ServedApi['steps'],
@@ -38,13 +35,12 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
   /** The same picture in the reusable step that this one is a linked copy of. */
   function originalOf({ stepId, guideId, picture: file }: Place): Place | null {
     const link = steps.get(stepId)?.settings.sharedFrom;
-    if (!link?.original) return null;
-    const { id } = link.original;
-    const pictures = onStep(steps.db, id).map(({ picture }) => picture);
-    const picture = pictures.includes(file)
-      ? file
-      : pictures.findLast((other) => files.isSame(other, link.guideId, file, guideId));
-    return picture === undefined ? null : { stepId: id, guideId: link.guideId, picture };
+    if (!link) return null;
+    const setId = link.guideId;
+    // Older copies don't name their step.
+    const inSet = link.original ? onStep(steps.db, link.original.id) : hiddenIn(steps.db, setId);
+    const isSame = ({ picture }: Place) => files.isSame(picture, setId, file, guideId);
+    return inSet.find(({ picture }) => picture === file) ?? inSet.findLast(isSame) ?? null;
   }
 
   /**
@@ -160,27 +156,18 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       return removed > 0 ? notify(removed) : 0;
     },
 
-    async ocrWords(id) {
-      const picture = steps.get(id)?.imagePath;
-      const pass = picture ? scan.expectBlurs(picture) : () => {};
-      try {
-        return await scan.realWords(id);
-      } finally {
-        setTimeout(pass, PAGE_ANSWER_MS).unref();
-      }
-    },
+    ocrWords: (id) => scan.realWords(id),
 
-    async redactText(ids, query, { open, search = '', ...options }) {
+    async redactText(ids, query, { mode, search = '', ...options }) {
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
         await inEach(ids, async (place, original) => {
-          if (place.stepId === open && isSeen(place)) return;
           const areas = await scan.areasOf(place, (lines) => findTextAreas(lines, query, options));
           // Read after the wait, so that marks made meanwhile stay.
           const on = hiddenOn(steps.db, place.stepId, place.picture);
           const blurs = missingBlurs(
-            areas.map((area) => manualBlur(area, search)),
+            areas.map((area) => manualBlur(area, mode, search)),
             on?.blurs ?? [],
           );
           if (!on || blurs.length === 0) return;
@@ -214,7 +201,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
   };
 }
 
-function manualBlur({ x, y, width, height }: Rect, search: string): BlurMark {
+function manualBlur({ x, y, width, height }: Rect, mode: BlurMark['mode'], search: string): BlurMark {
   const id = search + randomUUID().slice(search.length);
-  return { kind: 'blur', id, x, y, width, height, reason: 'manual' };
+  return { kind: 'blur', id, x, y, width, height, reason: 'manual', ...(mode && { mode }) };
 }

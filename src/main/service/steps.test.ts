@@ -7,6 +7,9 @@ import { defaultSettings } from '@shared/settings';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../../test/support/eventually';
+import { GuideRepo } from '../db/guides';
+import { StepRepo } from '../db/steps';
+import { SharedSteps } from '../library/sharedSteps';
 import { packageFromDb } from '../transfer/guidePackage';
 import { PROPAGATION_DELAY_MS } from './changes';
 import { safeName } from './stepPictures';
@@ -315,17 +318,6 @@ test('a text is also hidden in copies that are made while it is looked for, befo
   expect(hidden).toEqual([0, 0, 1, 1, 0, 1].map((at) => steps[at]!.imagePath));
 });
 
-test('an export waits for a picture whose words the page is about to hide', async () => {
-  const { api, scan } = service;
-  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
-  const reading = api.steps.ocrWords(step!.id);
-  expect(await api.steps.queuedScans(guideId)).toBe(1);
-  await reading;
-  expect(await api.steps.queuedScans(guideId)).toBe(1);
-  await scan.scanned(guideId);
-  expect(await api.steps.queuedScans(guideId)).toBe(0);
-});
-
 test('what is hidden in a copy of reusable steps from a file stays hidden when these change', async () => {
   const { api, db, files, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
@@ -463,6 +455,20 @@ test.each<[string, (setId: string, searchedId: string) => Promise<unknown>]>([
     }
   },
 );
+
+test('linked copies that an earlier version made hide after the next start what another one hides', async () => {
+  const { api, db, files, screen } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const set = await api.shared.create(guideId, [step!.id], 'Sign in');
+  const elsewhere = await api.guides.create({ title: 'Elsewhere' });
+  await api.shared.insert(set.id, elsewhere.id, null);
+  db.exec(`UPDATE steps SET settings = json_remove(settings, '$.sharedFrom.original');
+           UPDATE hidden SET copy_of = NULL`);
+  new SharedSteps(db, new GuideRepo(db), new StepRepo(db), files).sync();
+  screen.text = 'Falcon';
+  await api.steps.redactText(idsOf(await api.steps.list(guideId)), 'falcon', {});
+  expect((await api.steps.list(elsewhere.id))[0]!.annotations).toHaveLength(1);
+});
 
 test('what was uncovered in reusable steps is hidden there again when it is searched for in a copy', async () => {
   const { api, screen } = service;

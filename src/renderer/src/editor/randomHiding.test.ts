@@ -260,7 +260,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
 
     async function hide(ids: string[], secret: string): Promise<void> {
       const steps = editor().steps.filter(({ id }) => ids.includes(id));
-      await addBlurs('Hide text', editor().guideId!, ids, 'searched', (search) =>
+      await addBlurs('Hide text', editor().guideId!, ids, 'searched', ({ search }) =>
         api.steps.redactText(ids, secret, { search }),
       );
       await editor().reload();

@@ -10,7 +10,7 @@ import { picture, type TestService } from '../../../../src/main/service/testServ
 import { type LoadedPackage, packageFromDb } from '../../../../src/main/transfer/guidePackage';
 import { Importer } from '../../../../src/main/transfer/importer';
 import { realCore } from '../../../../test/support/realCore';
-import { addBlurs } from './addBlurs';
+import { type Adding, addBlurs } from './addBlurs';
 import { editorActions } from './commands';
 import { stepById, useEditor } from './store';
 
@@ -155,10 +155,13 @@ test('what is hidden while a search runs stays when that is undone', async () =>
   core.screen.text = 'Sam Smith';
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
   const ids = steps.map((step) => step.id);
-  const hide = (text: string) => (search: string) => api.steps.redactText(ids, text, { search });
-  await addBlurs('Hide text', guideId, ids, 'searched', async (search) => {
+  const hide =
+    (text: string) =>
+    ({ search }: Pick<Adding, 'search'>) =>
+      api.steps.redactText(ids, text, { search });
+  await addBlurs('Hide text', guideId, ids, 'searched', async (adding) => {
     await addBlurs('Hide text', guideId, ids, 'searched', hide('Sam'));
-    return hide('Smith')(search);
+    return hide('Smith')(adding);
   });
   await editor().reload();
   const blurs = () => ids.map((id) => stepById(id)?.annotations.length);

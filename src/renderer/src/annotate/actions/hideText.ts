@@ -1,15 +1,12 @@
 import { isBlur } from '@shared/annotations';
-import { manualBlur } from '@shared/annotations/drawShape';
-import type { RedactOptions } from '@shared/library';
+import type { RedactAnswer, RedactOptions } from '@shared/library';
 import type { Step } from '@shared/records';
-import { missingBlurs } from '@shared/sensitive/missingBlurs';
-import { findTextAreas } from '@shared/sensitive/textAreas';
 import { toast } from '@/components/dialogs';
-import { addBlurs } from '@/editor/addBlurs';
+import { type Adding, addBlurs } from '@/editor/addBlurs';
 import { useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
+import { errorMessage } from '@/lib/errorMessage';
 import { plural } from '@/lib/format';
-import { sendOnPageExit } from '@/lib/pageExit';
 import { annotate, useAnnotate } from '../store';
 import { saveNow } from '../store/saving';
 import { addMarks } from './marks';
@@ -21,47 +18,58 @@ export async function hideText(
   options: RedactOptions,
   everywhere: boolean,
 ): Promise<void> {
-  /** Not part of the open screenshot's edits: an undo entry of its own. */
-  const hideIn = async (steps: Step[], open?: string) => {
-    const ids = steps.map(({ id }) => id);
-    const hide = (search: string) => api.steps.redactText(ids, query, { ...options, open, search });
-    const others = ids.filter((id) => id !== open);
-    if (ids.length === 0) return { steps: 0, blurred: 0 };
-    return attempt(() => addBlurs('Hide text in other steps', step.guideId, others, 'searched', hide));
-  };
   const { steps: live, trash } = useEditor.getState();
-  // A deleted step may come back. They begin at once, so that an export waits for them.
-  const others = hideIn(everywhere ? [...live, ...trash] : [], step.id);
+  const { blurMode: mode } = annotate().defaults;
+  // A deleted step may come back.
+  const others = everywhere ? [...live, ...trash].map(({ id }) => id).filter((id) => id !== step.id) : [];
+  const ids = [step.id, ...others];
+  // All begin at once: what is copied or exported meanwhile is to hide the text too.
+  const answers = await addBlurs('Hide text in other steps', step.guideId, ids, 'searched', (adding) => {
+    const hideIn = (ids: string[], more?: RedactOptions) =>
+      api.steps.redactText(ids, query, { ...options, ...more, search: adding.search });
+    return Promise.all([
+      addHere(step, adding, () => hideIn([step.id], { mode })).catch((error) => {
+        toast(`Text recognition failed: ${errorMessage(error)}`, 'error');
+      }),
+      others.length > 0 ? attempt(() => hideIn(others)) : { steps: 0, blurred: 0 },
+    ]);
+  });
+  const sum = (key: keyof RedactAnswer) => answers.reduce((all, answer) => all + (answer?.[key] ?? 0), 0);
 
-  // The page may be closed before the open screenshot is read.
-  const stay = sendOnPageExit(() => void api.steps.redactText([step.id], query, options));
-  const lines = await annotate().loadOcr();
-  const { stepId, annotations, defaults } = annotate();
-  const stillOpen = stepId === step.id;
-  const areas = findTextAreas(stillOpen ? (lines ?? []) : [], query, options);
-  const wanted = areas.map((area) => manualBlur(area, defaults.blurMode));
-  const blurs = missingBlurs(wanted, annotations.filter(isBlur));
-  addMarks(blurs);
-  stay();
-
-  // The core also does this step when the person has left it during recognition.
-  const answers = await Promise.all([hideIn(stillOpen ? [] : [step]), others]);
-  const sum = (key: 'steps' | 'blurred') => answers.reduce((all, answer) => all + (answer?.[key] ?? 0), 0);
-
-  const total = blurs.length + sum('blurred');
-  const steps = sum('steps') + (blurs.length > 0 ? 1 : 0);
+  const total = sum('blurred');
   if (total > 0)
-    toast(`Hid ${plural(total, 'match', 'matches')}${everywhere ? ` in ${plural(steps, 'step')}` : ''}`);
-  else if (lines && answers.every(Boolean)) toast(`“${query}” wasn't found`);
+    toast(
+      `Hid ${plural(total, 'match', 'matches')}${everywhere ? ` in ${plural(sum('steps'), 'step')}` : ''}`,
+    );
+  else if (answers.every(Boolean)) toast(`“${query}” wasn't found`);
 }
 
 export async function hideSensitiveInfo(step: Step): Promise<void> {
-  useAnnotate.setState({ scanning: step.id });
-  await saveNow();
-  const answer = await attempt(() => api.steps.scan([step.id]));
-  const stored = await attempt(() => api.steps.list(step.guideId));
-  useAnnotate.setState({ scanning: null });
-  addMarks(annotate().session?.unseen(stored?.find(({ id }) => id === step.id)) ?? []);
+  useAnnotate.setState({ scanning: true });
+  const answer = await attempt(() =>
+    addBlurs('Blur sensitive info', step.guideId, [step.id], 'automatic', (adding) =>
+      addHere(step, adding, () => api.steps.scan([step.id])),
+    ),
+  );
+  useAnnotate.setState({ scanning: false });
   if (answer)
     toast(answer.blurred > 0 ? `Hid ${plural(answer.blurred, 'sensitive item')}` : 'No sensitive info found');
+}
+
+/** Has the core add blurs to the open screenshot. They are edits of it, unless it has been left by then. */
+async function addHere<T>(step: Step, { isAdded, taken }: Adding, add: () => Promise<T>): Promise<T> {
+  useAnnotate.setState({ awaited: [...annotate().awaited, step.id] });
+  // It goes first, so that the core knows the marks as they are shown.
+  void saveNow();
+  try {
+    return await add();
+  } finally {
+    const stored = await api.steps.list(step.guideId);
+    const { awaited, session, closing } = annotate();
+    useAnnotate.setState({ awaited: awaited.toSpliced(awaited.indexOf(step.id), 1) });
+    const unseen = closing ? [] : (session?.unseen(stored.find(({ id }) => id === step.id)) ?? []);
+    const blurs = unseen.filter(isBlur).filter(isAdded);
+    for (const { id } of blurs) taken.add(id);
+    addMarks(blurs);
+  }
 }

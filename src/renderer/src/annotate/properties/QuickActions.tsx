@@ -57,7 +57,7 @@ async function clearAll(): Promise<void> {
 export function QuickActions({ step, image }: { step: Step; image: Size }) {
   const hasMarks = useAnnotate(({ annotations }) => annotations.length > 0);
   const hasClickMarks = useAnnotate(({ annotations }) => annotations.some(marksClick));
-  const scanning = useAnnotate((state) => state.scanning !== null);
+  const scanning = useAnnotate((state) => state.scanning);
   const control = usableOutline(step.capture?.element?.bounds ?? null, image);
   return (
     <>

@@ -50,7 +50,8 @@ export const useAnnotate = create<AnnotateStore>((set, get) => {
     defaults: normalizeDefaults(readPreference(DEFAULTS_KEY)),
     zoom: null,
     ocrLoading: false,
-    scanning: null,
+    scanning: false,
+    awaited: [],
 
     ...history,
     ...lifecycleActions(set, get, history.end),
@@ -117,14 +118,14 @@ export const useAnnotate = create<AnnotateStore>((set, get) => {
 export const annotate = () => useAnnotate.getState();
 
 useEditor.subscribe(({ steps }, before) => {
-  const { session, stepId, scanning, adopt, reloadStep } = annotate();
+  const { session, stepId, awaited, adopt, reloadStep } = annotate();
   const step = stepById(stepId);
   if (!session || !step?.imagePath || steps === before.steps) return;
   if (step.imagePath !== before.steps.find(({ id }) => id === stepId)?.imagePath) {
     // The working marks belong to a picture that has been replaced.
     editsSave.drop();
     void reloadStep();
-  } else if (scanning !== stepId) adopt(session.unseen(step));
+  } else if (!awaited.includes(step.id)) adopt(session.unseen(step));
 });
 
 /** In drawing order. */

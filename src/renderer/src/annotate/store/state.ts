@@ -33,8 +33,10 @@ export interface AnnotateState {
   editingText: string | null;
   ocr: { stepId: string; lines: OcrLine[] } | null;
   ocrLoading: boolean;
-  /** The step whose scan the person asked for: its blurs become an undoable change. */
-  scanning: string | null;
+  /** While a scan runs that the person asked for. */
+  scanning: boolean;
+  /** The steps in which the person has something hidden: these blurs become an undoable change. */
+  awaited: readonly string[];
 }
 
 export type SetState = (patch: Partial<AnnotateState>) => void;

@@ -4,7 +4,6 @@ import { turnStep } from '@shared/annotations/imageTransform';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
 import { stepById, useEditor } from '@/editor/store';
-import { leavePage } from '@/lib/pageExit';
 import { realCore } from '../../../../../test/support/realCore';
 import { picture, type TestService } from '../../../../main/service/testService';
 import { hideSensitiveInfo, hideText } from '../actions/hideText';
@@ -143,11 +142,24 @@ test.each(['before', 'after'])(
 );
 
 test('a text is hidden in the open screenshot though the page is closed before that is read', async () => {
-  vi.spyOn(core.api.steps, 'ocrWords').mockReturnValueOnce(new Promise(() => {}));
+  core.screen.turns = 30;
   void hideText(stepById(first)!, 'ada', {}, false);
-  leavePage();
+  // The core has heard of it by now.
+  expect(core.scan.queuedIn(guideId)).toBe(1);
   await core.scan.settle();
   expect(await storedKinds()).toEqual(['blur']);
+});
+
+test('a text is hidden in copies that are made of the open step before that is read, and undone before them', async () => {
+  core.screen.turns = 30;
+  const search = hideText(stepById(first)!, 'ada', {}, false);
+  await annotate().close();
+  const copy = await api.guides.duplicate(guideId);
+  await editor().mutate('Delete', () => api.steps.trash([second]));
+  await search;
+  const [copied] = await api.steps.list(copy.id);
+  expect([await storedKinds(), kinds(copied!.annotations)]).toEqual([['blur'], ['blur']]);
+  expect(editor().undoStack.map(({ label }) => label)).toEqual(['Hide text in other steps', 'Delete']);
 });
 
 test('a text that is hidden in all steps is hidden in the original picture of the open one too', async () => {
