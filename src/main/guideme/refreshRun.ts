@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type BlurMark, isBlur } from '@shared/annotations';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { enabledKinds, type RedactPreferences } from '@shared/capture/preferences';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
@@ -161,7 +161,12 @@ export class RefreshRun {
   /** The step's edits on its new screenshot. */
   private refit(step: Step, shot: RefreshShot) {
     const { readings, automatic } = this.findings.get(shot.file) ?? NOTHING;
-    const { unsure, ...edits } = refitStep(step, shot, readings);
+    const isPassword = (mark: Annotation) => isBlur(mark) && mark.reason === 'password';
+    const passwords = step.annotations.filter(isPassword);
+    // Their dots can't be told from others in the new screenshot. The program has told where each of them is.
+    const areTold = passwords.length <= automatic.filter(isPassword).length;
+    const annotations = step.annotations.filter((mark) => !areTold || !passwords.includes(mark));
+    const { unsure, ...edits } = refitStep({ ...step, annotations }, shot, readings);
     const dropped = droppedBlurs(step, shot, readings);
     return { unsure, dropped, edits: { ...edits, annotations: withBlurs(edits.annotations, automatic) } };
   }
