@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
+import type { OcrWord } from '@shared/capture';
 import { enabledKinds, type RedactPreferences } from '@shared/capture/preferences';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
@@ -11,7 +12,7 @@ import type { RefreshSession, RefreshShot } from '@shared/guideme/refresh';
 import { refreshFrame } from '@shared/guideme/refreshFrame';
 import { imageInfo } from '@shared/imageInfo';
 import type { Step } from '@shared/records';
-import { centerOf, covers, sameRect } from '@shared/rects';
+import { centerOf, covers, rectContains, sameRect } from '@shared/rects';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { pictureOf } from '@shared/stepPicture';
 import { localRect } from '../capture/area';
@@ -161,11 +162,10 @@ export class RefreshRun {
   /** The step's edits on its new screenshot. */
   private refit(step: Step, shot: RefreshShot) {
     const { readings, automatic } = this.findings.get(shot.file) ?? NOTHING;
-    const isPassword = (mark: Annotation) => isBlur(mark) && mark.reason === 'password';
-    const passwords = step.annotations.filter(isPassword);
-    // Their dots can't be told from others in the new screenshot. The program has told where each of them is.
-    const areTold = passwords.length <= automatic.filter(isPassword).length;
-    const annotations = step.annotations.filter((mark) => !areTold || !passwords.includes(mark));
+    // Dots can't be told from others in the new screenshot, but the program has told where they are.
+    const fields = step.annotations.filter((mark) => isPassword(mark) && !hidesWords(mark, readings));
+    const areTold = fields.length <= automatic.filter(isPassword).length;
+    const annotations = step.annotations.filter((mark) => !areTold || !fields.includes(mark));
     const { unsure, ...edits } = refitStep({ ...step, annotations }, shot, readings);
     const dropped = droppedBlurs(step, shot, readings);
     return { unsure, dropped, edits: { ...edits, annotations: withBlurs(edits.annotations, automatic) } };
@@ -263,4 +263,13 @@ async function cut(from: string, monitor: PhysicalRect, frame: PhysicalRect, to:
     .extract({ left, top, width, height })
     .png()
     .toFile(to);
+}
+
+const isPassword = (mark: Annotation): mark is BlurMark => isBlur(mark) && mark.reason === 'password';
+
+/** Whether somebody has drawn the blur over more than dots. The new screenshot shows the same words. */
+function hidesWords(blur: BlurMark, { before, now }: Readings): boolean {
+  const shown = new Set(now.lines.flatMap(({ words }) => words.map(({ text }) => text)));
+  const isHidden = (word: OcrWord) => rectContains(blur, centerOf(word)) && /\p{L}{2}/u.test(word.text);
+  return before.lines.some(({ words }) => words.some((word) => isHidden(word) && shown.has(word.text)));
 }

@@ -89,6 +89,12 @@ export class LinkedCopies {
     else removeUnusedFiles(this.files, this.replace(holder, all, wanted, known));
   }
 
+  /** Copies that an earlier version made don't know which steps of their set they are. Nothing else of them changes. */
+  nameSteps(holder: string, insertId: string, setId: string): void {
+    const copy = this.steps.listAll(holder).filter(isOf(insertId));
+    this.relink(copy, setId, sameSteps(this.wanted(setId, insertId), copy, COPY_KEYS));
+  }
+
   /** What somebody took out of the trash stays as an ordinary step when the set has others by now. */
   private keepRestored(guideId: string, insertId: string, wanted: readonly WantedStep[]): void {
     const inSet = new Set(wanted.map(({ settings }) => settings.sharedFrom.original.id));

@@ -104,11 +104,11 @@ export class SharedSteps {
     // Going through the steps of a large library takes long. While the sets are as they were, only a guide
     // that changed can have received a copy that is out of date.
     const links = this.links(sets === this.#synced.sets ? this.#synced.at : '');
-    // Copies that an earlier version made follow once after the start, and know their set's steps from then on.
-    const isFirst = this.#synced.at === '';
-    const stale = links.filter(
-      (link) => edition(link.stamp) !== edition(stamps.get(link.guideId)) || (isFirst && link.isOld),
-    );
+    const stale = links.filter((link) => edition(link.stamp) !== edition(stamps.get(link.guideId)));
+    if (this.#synced.at === '')
+      for (const link of links)
+        if (link.isOld && !stale.includes(link))
+          this.copies.nameSteps(link.holder, link.insertId, link.guideId);
     const copies = new Map(stale.map((link) => [`${link.holder} ${link.insertId}`, link]));
     let refreshed = 0;
     let failed = false;

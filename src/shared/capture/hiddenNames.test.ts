@@ -157,11 +157,15 @@ test.each([
   expect(names.restore(told, text)).toBe(text);
 });
 
-test('words of a long hidden name are told', () => {
-  const name = 'Kvist, Marta New Order';
-  const shown = step('Open', undefined, { id: 'shown', annotations: [], ocrText: 'Orders New' });
+test.each([
+  ['Kvist, Marta New Order', 'Create a New Order for Marta Kvist', 'Create a New Order for [[hidden-1]]'],
+  ['Dr. Marta Kvist', 'Tell Marta Kvist', 'Tell [[hidden-1]]'],
+  ['van der Berg, Marta', 'Tell Marta van der Berg', 'Tell [[hidden-1]]'],
+  ['Sign in', 'How to sign in', 'How to sign in'],
+])('of the hidden "%s", the AI is told what another picture shows, and common words', (name, text, told) => {
+  const shown = step('Open', undefined, { id: 'shown', annotations: [], ocrText: 'New Order' });
   const names = new HiddenNames([step(`Open "${name}"`, { name, bounds: ROW }), shown]);
-  expect(names.hide('Create a New Order')).toBe('Create a New Order');
+  expect(names.hide(text)).toBe(told);
 });
 
 test('a hidden name is hidden in the address of a link, which stays whole', () => {
@@ -197,6 +201,13 @@ test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hi
     expect(texts).toEqual(['Open "Marta"', 'Open …']);
   },
 );
+
+test('a name does not come back as that of another customer', () => {
+  const rows = ['Kvist, Marta 1957', 'Kvist, Marta 1960'];
+  const names = new HiddenNames(rows.map((name) => step(`Open "${name}"`, { name, bounds: ROW })));
+  const [first] = rows.map((name) => names.hide(name));
+  expect(names.restore(first!, `Open "${rows[1]}"`)).toBe('…');
+});
 
 test('a name comes back as its text wrote it', () => {
   const names = new HiddenNames([step('Open "Kvist, Marta"', { name: 'Kvist, Marta', bounds: ROW })]);

@@ -19,11 +19,12 @@ const KEPT = '(</?[a-z]+\\d?(?=\\s*/?>|\\s+[\\w-]+=)[^>"]*|\\[\\[hidden-\\d+\\]\
 /** What may stand between the words of a name, such as the end of a bold part. */
 const PLAIN_TAG = '</?[a-z]+\\d?>';
 const TAG = new RegExp(`(${PLAIN_TAG})`);
-const BETWEEN = `(?:[\\s,.()/+_-]|&nbsp;|%20|%2C|${PLAIN_TAG})+`;
+const BETWEEN = `(?:[\\s,'’()/+_-]|\\.(?=\\S)|&nbsp;|%20|%2C|${PLAIN_TAG})+`;
 const WORDS = new RegExp(`${WORD}(?:.*${WORD})?`, 'su');
 
-/** More than names of people have. */
-const MOST_WORDS = 6;
+/** More than names of people have. Only they are written in so many ways. */
+const MOST_WORDS = 5;
+const isNameWord = (word: string) => /^\p{Lu}./u.test(word);
 
 /** Models change a placeholder now and then. */
 const CHANGED_PLACEHOLDER = /(?:(?:\\\[)+|\[+)\s*hidden[\s_‑-]*(\d+)\s*(?:(?:\\\])+|\]+)|hidden[_‑-](\d+)/gi;
@@ -174,7 +175,7 @@ export class HiddenNames {
     // Models take the title's placeholder for the same name in a description, where it may be written another way.
     const here = this.found.filter((name) => original.includes(name));
     const names = this.found.map((name) =>
-      here.includes(name) ? name : here.find((other) => keyOf(other) === keyOf(name)),
+      here.includes(name) ? name : here.find((other) => isWritingOf(other, name) || isWritingOf(name, other)),
     );
     const needsQuotes = names.map((name) => name !== undefined && quotesName(original, name));
     const mended = this.mend(text);
@@ -211,17 +212,30 @@ function inAddress(name: string): string[] {
   return [encodeURI(whole), part, part.replaceAll('%20', '+')].filter((each) => each !== name);
 }
 
-const lettersOf = (name: string) => name.match(/[\p{L}\p{M}]+/gu) ?? [];
+const lettersOf = (name: string): string[] => name.match(/[\p{L}\p{M}]+/gu) ?? [];
+const digitsOf = (name: string) => name.replace(/\P{N}/gu, '');
 
-/** Two ways to write one name have the same. */
-const keyOf = (name: string) => lettersOf(name.toLowerCase()).sort().join(' ');
+/** Whether one is the other as a text may write it. Two customers or invoices may differ in their numbers alone. */
+function isWritingOf(written: string, name: string): boolean {
+  const words = lettersOf(name.toLowerCase());
+  const parts = lettersOf(written.toLowerCase());
+  const digits = digitsOf(written);
+  return (
+    parts.length > 1 && parts.every((part) => words.includes(part)) && (!digits || digits === digitsOf(name))
+  );
+}
 
-/** A name as others may write it: with its words in another order, in capitals, or partly in bold. */
+/** Two or more words of somebody's name: in another order, in capitals, or partly in bold. */
 function inOtherOrder(name: string): string[] {
-  const words = lettersOf(name);
-  if (words.length < 2 || words.length > MOST_WORDS) return [];
-  const any = `(?:${[...new Set(words)].join('|')})(?!${SPACED})`;
-  return [`${any}(?:(?:['’]|${BETWEEN})${any}){${words.length - 1}}`];
+  const words = [...new Set(lettersOf(name))];
+  const names = words.filter(isNameWord);
+  const others = words.filter((word) => !isNameWord(word));
+  // "van der", but not "Sign in" or "New order".
+  const isPerson = names.length > 1 && words.length <= MOST_WORDS && others.every((word) => word.length < 4);
+  if (!isPerson) return [];
+  const any = `(?:${names.join('|')})(?!${SPACED})`;
+  const between = others.length > 0 ? `${BETWEEN}(?:(?:${others.join('|')})${BETWEEN})*` : BETWEEN;
+  return [`${any}(?:${between}${any})+`];
 }
 
 /** The longest first, to leave nothing of a name out. */

@@ -34,12 +34,6 @@ const later = '2026-01-02T04:04:00Z';
 test.each([
   ['the page from then', { title: 'Setup', changedAt: then }, true],
   ['a later page of the same title', { title: 'Setup', changedAt: later }, false],
-  [
-    'a later page of the same title and name',
-    { title: 'Setup', link: 'https://example.com/en/new/setup/' },
-    true,
-  ],
-  ['a draft of the same title', { title: 'Setup', link: 'https://example.com/en/new/?page_id=5' }, false],
   ['a page of another title', { title: 'Welcome', changedAt: then }, false],
   ['the renamed page', { firstLink: 'https://example.com/en/setup/' }, true],
   ['the moved page', { title: 'Setup', firstLink: 'http://www.example.com/en/?page_id=5' }, true],

@@ -17,12 +17,6 @@ interface PageThere {
   firstLink?: string;
 }
 
-/** The page's address below that of its site. Drafts have none. */
-function nameOn(site: string, address: string): string {
-  const page = siteOf(address);
-  return page.startsWith(site) ? page.slice(site.length) : '';
-}
-
 /** For the clocks of the site and of this computer. */
 const SAME_TIME_MS = 5 * 60_000;
 
@@ -54,14 +48,12 @@ async function isOn(
       if (hasStatus(error, 401, 403, 404)) return {};
       throw error;
     });
-    // A site that gets a new address, or a copy of it, keeps its pages. Another site may have a page with this id and
-    // title, but not one that has the same name too, was made at the old address or last changed when the record was written.
+    // A site that gets a new address keeps its pages. Another site may have a page with this id and title, but not one
+    // that was made at the old address or last changed when the record was written.
     const made = siteOf(there.firstLink ?? '');
     const isFromThere = made.startsWith(connection) && !made.startsWith(site);
     const isFromThen = Math.abs(Date.parse(there.changedAt ?? '') - Date.parse(at)) < SAME_TIME_MS;
-    const name = nameOn(connection, url);
-    const isNamed = name !== '' && nameOn(site, there.link ?? '') === name;
-    return there.firstLink === url || (there.title === title && (isNamed || isFromThere || isFromThen));
+    return there.firstLink === url || (there.title === title && (isFromThere || isFromThen));
   }
   // Older records name the host at most, and only where the page's address has another one.
   const host = site.replace(/\/.*/, '');

@@ -71,5 +71,7 @@ async function addHere<T>(step: Step, { isAdded, taken }: Adding, add: () => Pro
     const blurs = unseen.filter(isBlur).filter(isAdded);
     for (const { id } of blurs) taken.add(id);
     addMarks(blurs);
+    // A background scan may have added some meanwhile.
+    annotate().adopt(unseen.filter(({ id }) => !taken.has(id)));
   }
 }
