@@ -144,6 +144,7 @@ test.each([
   ['<strong>Kvist</strong>, Marta', '<strong>[[hidden-1]]</strong>, [[hidden-2]]'],
   ['Call <em>Marta&nbsp;Kvist</em>', 'Call <em>[[hidden-1]]</em>'],
   ['Tell MARTA KVIST.', 'Tell [[hidden-1]].'],
+  ['Marta – Kvist: Öffne Marta Kvists Akte', '[[hidden-1]]: Öffne [[hidden-2]] Akte'],
   ['Open the file of Marta', 'Open the file of Marta'],
   ['See <a href="https://x.test/marta-kvist">this</a>', 'See <a href="https://x.test/[[hidden-1]]">this</a>'],
   ['Press Ctrl+P for Kvist, Marta 1957, Marta Kvist', 'Press Ctrl+P for [[hidden-1]], [[hidden-2]]'],

@@ -19,7 +19,7 @@ const KEPT = '(</?[a-z]+\\d?(?=\\s*/?>|\\s+[\\w-]+=)[^>"]*|\\[\\[hidden-\\d+\\]\
 /** What may stand between the words of a name, such as the end of a bold part. */
 const PLAIN_TAG = '</?[a-z]+\\d?>';
 const TAG = new RegExp(`(${PLAIN_TAG})`);
-const BETWEEN = `(?:[\\s,'’()/+_-]|\\.(?=\\S)|&nbsp;|%20|%2C|${PLAIN_TAG})+`;
+const BETWEEN = `(?:[\\s,;:'’()/+_–—-]|\\.(?=\\S)|&nbsp;|%20|%2C|${PLAIN_TAG})+`;
 const WORDS = new RegExp(`${WORD}(?:.*${WORD})?`, 'su');
 
 /** More than names of people have. Only they are written in so many ways. */
@@ -233,7 +233,7 @@ function inOtherOrder(name: string): string[] {
   // "van der", but not "Sign in" or "New order".
   const isPerson = names.length > 1 && words.length <= MOST_WORDS && others.every((word) => word.length < 4);
   if (!isPerson) return [];
-  const any = `(?:${names.join('|')})(?!${SPACED})`;
+  const any = `(?:${names.join('|')})s?(?!${SPACED})`;
   const between = others.length > 0 ? `${BETWEEN}(?:(?:${others.join('|')})${BETWEEN})*` : BETWEEN;
   return [`${any}(?:${between}${any})+`];
 }
