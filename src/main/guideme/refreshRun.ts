@@ -6,7 +6,7 @@ import type { OcrWord } from '@shared/capture';
 import { enabledKinds, type RedactPreferences } from '@shared/capture/preferences';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
-import type { Readings } from '@shared/guideme/refitBlurs';
+import { type Readings, refitBlurs } from '@shared/guideme/refitBlurs';
 import { droppedBlurs, isDrawnBlur, refitStep } from '@shared/guideme/refitStep';
 import type { RefreshSession, RefreshShot } from '@shared/guideme/refresh';
 import { refreshFrame } from '@shared/guideme/refreshFrame';
@@ -163,7 +163,7 @@ export class RefreshRun {
   private refit(step: Step, shot: RefreshShot) {
     const { readings, automatic } = this.findings.get(shot.file) ?? NOTHING;
     // Dots can't be told from others in the new screenshot, but the program has told where they are.
-    const fields = step.annotations.filter((mark) => isPassword(mark) && !hidesWords(mark, readings));
+    const fields = step.annotations.filter((mark) => isPassword(mark) && !hidesText(mark, shot, readings));
     const areTold = fields.length <= automatic.filter(isPassword).length;
     const annotations = step.annotations.filter((mark) => !areTold || !fields.includes(mark));
     const { unsure, ...edits } = refitStep({ ...step, annotations }, shot, readings);
@@ -267,9 +267,14 @@ async function cut(from: string, monitor: PhysicalRect, frame: PhysicalRect, to:
 
 const isPassword = (mark: Annotation): mark is BlurMark => isBlur(mark) && mark.reason === 'password';
 
-/** Whether somebody has drawn the blur over more than dots. The new screenshot shows the same words. */
-function hidesWords(blur: BlurMark, { before, now }: Readings): boolean {
+/** Whether the new screenshot shows what the blur hid: the password itself, or what somebody has drawn it over too. */
+function hidesText(blur: BlurMark, shot: Size, readings: Readings): boolean {
+  const { before, now } = readings;
   const shown = new Set(now.lines.flatMap(({ words }) => words.map(({ text }) => text)));
-  const isHidden = (word: OcrWord) => rectContains(blur, centerOf(word)) && /\p{L}{2}/u.test(word.text);
-  return before.lines.some(({ words }) => words.some((word) => isHidden(word) && shown.has(word.text)));
+  const isHidden = (word: OcrWord) =>
+    rectContains(blur, centerOf(word)) && /[\p{L}\p{N}]{2}/u.test(word.text);
+  return (
+    refitBlurs([blur], readings, shot, { x: 0, y: 0 }).sure ||
+    before.lines.some(({ words }) => words.some((word) => isHidden(word) && shown.has(word.text)))
+  );
 }
