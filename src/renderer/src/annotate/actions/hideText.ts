@@ -23,8 +23,9 @@ export async function hideText(
   // A deleted step may come back.
   const others = everywhere ? [...live, ...trash].map(({ id }) => id).filter((id) => id !== step.id) : [];
   const ids = [step.id, ...others];
+  const label = everywhere ? 'Hide text in other steps' : 'Hide text';
   // All begin at once: what is copied or exported meanwhile is to hide the text too.
-  const answers = await addBlurs('Hide text in other steps', step.guideId, ids, 'searched', (adding) => {
+  const answers = await addBlurs(label, step.guideId, ids, 'searched', (adding) => {
     const hideIn = (ids: string[], more?: RedactOptions) =>
       api.steps.redactText(ids, query, { ...options, ...more, search: adding.search });
     return Promise.all([

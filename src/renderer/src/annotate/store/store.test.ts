@@ -150,6 +150,15 @@ test('a text is hidden in the open screenshot though the page is closed before t
   expect(await storedKinds()).toEqual(['blur']);
 });
 
+test('a blur that comes from elsewhere during a search is shown after it', async () => {
+  core.screen.turns = 30;
+  const search = hideText(stepById(first)!, 'nobody', {}, false);
+  await core.scan.scan(first, true);
+  await editor().reload();
+  await search;
+  expect(kinds(annotate().annotations)).toEqual(['blur']);
+});
+
 test('a text is hidden in copies that are made of the open step before that is read, and undone before them', async () => {
   core.screen.turns = 30;
   const search = hideText(stepById(first)!, 'ada', {}, false);
@@ -159,7 +168,7 @@ test('a text is hidden in copies that are made of the open step before that is r
   await search;
   const [copied] = await api.steps.list(copy.id);
   expect([await storedKinds(), kinds(copied!.annotations)]).toEqual([['blur'], ['blur']]);
-  expect(editor().undoStack.map(({ label }) => label)).toEqual(['Hide text in other steps', 'Delete']);
+  expect(editor().undoStack.map(({ label }) => label)).toEqual(['Hide text', 'Delete']);
 });
 
 test('a text that is hidden in all steps is hidden in the original picture of the open one too', async () => {
