@@ -1,6 +1,6 @@
 import { readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
+import type { Annotation, BlurMark } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
@@ -281,32 +281,6 @@ test('a refresh looks for text that was cut off in the refresh before', async ()
   expect(shots).toMatchObject([{ unsure: false }]);
   expect(shots[0]!.picture!.annotations).toContainEqual({ ...blur, x: 295 });
 });
-
-test.each([
-  ['nothing', [], 1],
-  ['a name that its blur was drawn over too', [{ text: 'Otter', words: [{ ...OTTER, x: 100 }] }], 2],
-])(
-  'the password that a program tells of in a refresh is blurred there, and %s where it was before',
-  async (...row) => {
-    const [, lines, count] = row;
-    const { guideMe, guideId, ids, steps, dir, native } = setUp(clickOn('Save'));
-    const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'password', x: 95, y: 95, width: 60, height: 30 };
-    steps.setAnnotations(ids[0]!, [blur]);
-    await black(800, 600).toFile(join(dir, 'old.png'));
-    Object.assign(native, { shownPasswords: async () => [SAVE] });
-    native.recognizeText.mockResolvedValue({ width: 800, height: 600, lines });
-    await guideMe.start(guideId, null, 'refresh');
-    await guideMe.settle();
-    await guideMe.capture();
-    guideMe.stop();
-    const { shots } = (await guideMe.pending(guideId))!;
-    const passwords = shots[0]!.picture!.annotations.filter(
-      (mark) => isBlur(mark) && mark.reason === 'password',
-    );
-    expect(passwords).toHaveLength(count);
-    expect(passwords).toContainEqual(expect.objectContaining({ width: SAVE.width, height: SAVE.height }));
-  },
-);
 
 test('keeping the old screenshots leaves no version and no file, also of a shot that was still under way', async () => {
   const { guideMe, guideId, versions, dir } = setUp(clickOn('Save'), clickOn('Save'));

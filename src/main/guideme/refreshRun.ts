@@ -1,18 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
-import type { OcrWord } from '@shared/capture';
+import { type BlurMark, isBlur } from '@shared/annotations';
 import { enabledKinds, type RedactPreferences } from '@shared/capture/preferences';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
-import { type Readings, refitBlurs } from '@shared/guideme/refitBlurs';
+import type { Readings } from '@shared/guideme/refitBlurs';
 import { droppedBlurs, isDrawnBlur, refitStep } from '@shared/guideme/refitStep';
 import type { RefreshSession, RefreshShot } from '@shared/guideme/refresh';
 import { refreshFrame } from '@shared/guideme/refreshFrame';
 import { imageInfo } from '@shared/imageInfo';
 import type { Step } from '@shared/records';
-import { centerOf, covers, rectContains, sameRect } from '@shared/rects';
+import { centerOf, covers, sameRect } from '@shared/rects';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { pictureOf } from '@shared/stepPicture';
 import { localRect } from '../capture/area';
@@ -162,11 +161,7 @@ export class RefreshRun {
   /** The step's edits on its new screenshot. */
   private refit(step: Step, shot: RefreshShot) {
     const { readings, automatic } = this.findings.get(shot.file) ?? NOTHING;
-    // Dots can't be told from others in the new screenshot, but the program has told where they are.
-    const fields = step.annotations.filter((mark) => isPassword(mark) && !hidesText(mark, shot, readings));
-    const areTold = fields.length <= automatic.filter(isPassword).length;
-    const annotations = step.annotations.filter((mark) => !areTold || !fields.includes(mark));
-    const { unsure, ...edits } = refitStep({ ...step, annotations }, shot, readings);
+    const { unsure, ...edits } = refitStep(step, shot, readings);
     const dropped = droppedBlurs(step, shot, readings);
     return { unsure, dropped, edits: { ...edits, annotations: withBlurs(edits.annotations, automatic) } };
   }
@@ -263,18 +258,4 @@ async function cut(from: string, monitor: PhysicalRect, frame: PhysicalRect, to:
     .extract({ left, top, width, height })
     .png()
     .toFile(to);
-}
-
-const isPassword = (mark: Annotation): mark is BlurMark => isBlur(mark) && mark.reason === 'password';
-
-/** Whether the new screenshot shows what the blur hid: the password itself, or what somebody has drawn it over too. */
-function hidesText(blur: BlurMark, shot: Size, readings: Readings): boolean {
-  const { before, now } = readings;
-  const shown = new Set(now.lines.flatMap(({ words }) => words.map(({ text }) => text)));
-  const isHidden = (word: OcrWord) =>
-    rectContains(blur, centerOf(word)) && /[\p{L}\p{N}]{2}/u.test(word.text);
-  return (
-    refitBlurs([blur], readings, shot, { x: 0, y: 0 }).sure ||
-    before.lines.some(({ words }) => words.some((word) => isHidden(word) && shown.has(word.text)))
-  );
 }
