@@ -162,7 +162,10 @@ test.each([
   ['Kvist, Marta New Order', 'Create a New Order for Marta Kvist', 'Create a New Order for [[hidden-1]]'],
   ['Dr. Marta Kvist', 'Tell Marta Kvist', 'Tell [[hidden-1]]'],
   ['van der Berg, Marta', 'Tell Marta van der Berg', 'Tell [[hidden-1]]'],
+  ['greta lindholm', 'Tell LINDHOLM, GRETA', 'Tell [[hidden-1]]'],
+  ['כהן, דוד', 'דוד כהן', '[[hidden-1]]'],
   ['Sign in', 'How to sign in', 'How to sign in'],
+  ['Sales Order Brandt', 'New sales order', 'New sales order'],
 ])('of the hidden "%s", the AI is told what another picture shows, and common words', (name, text, told) => {
   const shown = step('Open', undefined, { id: 'shown', annotations: [], ocrText: 'New Order' });
   const names = new HiddenNames([step(`Open "${name}"`, { name, bounds: ROW }), shown]);
@@ -204,10 +207,10 @@ test.each(['[[hidden-1]]', '[ Hidden-1 ]', 'hidden_1', '[[hidden 1]]', '\\[\\[hi
 );
 
 test('a name does not come back as that of another customer', () => {
-  const rows = ['Kvist, Marta 1957', 'Kvist, Marta 1960'];
+  const rows = ['Kvist, Marta 1957', 'Kvist, Marta Li', 'Kvist, Marta 1960'];
   const names = new HiddenNames(rows.map((name) => step(`Open "${name}"`, { name, bounds: ROW })));
-  const [first] = rows.map((name) => names.hide(name));
-  expect(names.restore(first!, `Open "${rows[1]}"`)).toBe('…');
+  const [first, second] = rows.map((name) => names.hide(name));
+  expect(names.restore(`${first} ${second}`, `Open "${rows[2]}"`)).toBe('… …');
 });
 
 test('a name comes back as its text wrote it', () => {

@@ -24,7 +24,7 @@ const WORDS = new RegExp(`${WORD}(?:.*${WORD})?`, 'su');
 
 /** More than names of people have. Only they are written in so many ways. */
 const MOST_WORDS = 5;
-const isNameWord = (word: string) => /^\p{Lu}./u.test(word);
+const isCapital = (word: string) => /^\p{Lu}/u.test(word);
 
 /** Models change a placeholder now and then. */
 const CHANGED_PLACEHOLDER = /(?:(?:\\\[)+|\[+)\s*hidden[\s_‑-]*(\d+)\s*(?:(?:\\\])+|\]+)|hidden[_‑-](\d+)/gi;
@@ -113,7 +113,8 @@ function namesHiddenByHand(step: Step, surely: boolean): string[] {
 export class HiddenNames {
   private readonly inTitles: Map<string, RegExp | null>;
   private readonly everywhere: RegExp | null;
-  private readonly inOtherOrder: RegExp | null;
+  /** Names as others may write them. */
+  private readonly rewritten: (RegExp | null)[];
   private readonly isShown: (name: string) => boolean;
   private readonly inAddresses: RegExp | null;
   private readonly found: string[] = [];
@@ -137,7 +138,10 @@ export class HiddenNames {
     // Other steps may mean what another picture shows.
     const secret = names.filter((name) => !lower.includes(name.toLowerCase()));
     this.everywhere = patternOf(secret);
-    this.inOtherOrder = anyOf([...new Set(secret.flatMap(inOtherOrder))], 'giu');
+    this.rewritten = [
+      anyOf([...new Set(secret.flatMap(inOtherOrder))], 'giu'),
+      anyOf([...new Set(secret.flatMap(inPart))]),
+    ];
     this.isShown = (name) => isInSight(shown, name);
     this.inAddresses = patternOf(secret.flatMap(inAddress));
   }
@@ -151,14 +155,17 @@ export class HiddenNames {
         pattern ? told.replace(pattern, (name, kept) => kept ?? this.placeholderOf(name)) : told,
       text,
     );
-    if (!this.inOtherOrder) return told;
-    return told.replace(this.inOtherOrder, (name, kept) => {
+    const hideParts = (name: string, kept?: string) => {
       const parts = name.split(TAG);
       if (kept || this.isShown(parts.filter((_, at) => at % 2 === 0).join(' '))) return name;
       return parts
         .map((part) => (TAG.test(part) ? part : part.replace(WORDS, (words) => this.placeholderOf(words))))
         .join('');
-    });
+    };
+    return this.rewritten.reduce(
+      (told, pattern) => (pattern ? told.replace(pattern, hideParts) : told),
+      told,
+    );
   }
 
   /** A text of an answer with its placeholders as they were sent. */
@@ -175,7 +182,7 @@ export class HiddenNames {
     // Models take the title's placeholder for the same name in a description, where it may be written another way.
     const here = this.found.filter((name) => original.includes(name));
     const names = this.found.map((name) =>
-      here.includes(name) ? name : here.find((other) => isWritingOf(other, name) || isWritingOf(name, other)),
+      here.includes(name) ? name : here.find((other) => isSameName(other, name)),
     );
     const needsQuotes = names.map((name) => name !== undefined && quotesName(original, name));
     const mended = this.mend(text);
@@ -213,30 +220,35 @@ function inAddress(name: string): string[] {
 }
 
 const lettersOf = (name: string): string[] => name.match(/[\p{L}\p{M}]+/gu) ?? [];
-const digitsOf = (name: string) => name.replace(/\P{N}/gu, '');
 
-/** Whether one is the other as a text may write it. Two customers or invoices may differ in their numbers alone. */
-function isWritingOf(written: string, name: string): boolean {
-  const words = lettersOf(name.toLowerCase());
-  const parts = lettersOf(written.toLowerCase());
-  const digits = digitsOf(written);
-  return (
-    parts.length > 1 && parts.every((part) => words.includes(part)) && (!digits || digits === digitsOf(name))
-  );
+/** Whether both are the same name. Two customers or invoices may differ in their numbers alone. */
+function isSameName(one: string, other: string): boolean {
+  const [words, otherWords] = [one, other].map((name) => lettersOf(name.toLowerCase()).sort().join(' '));
+  const [digits, otherDigits] = [one, other].map((name) => name.replace(/\P{N}/gu, ''));
+  return words !== '' && words === otherWords && (!digits || !otherDigits || digits === otherDigits);
 }
 
-/** Two or more words of somebody's name: in another order, in capitals, or partly in bold. */
+/** All words of a name, in any order, in capitals, or partly in bold. */
 function inOtherOrder(name: string): string[] {
-  const words = [...new Set(lettersOf(name))];
-  const names = words.filter(isNameWord);
-  const others = words.filter((word) => !isNameWord(word));
-  // "van der", but not "Sign in" or "New order".
-  const isPerson = names.length > 1 && words.length <= MOST_WORDS && others.every((word) => word.length < 4);
-  if (!isPerson) return [];
-  const any = `(?:${names.join('|')})s?(?!${SPACED})`;
-  const between = others.length > 0 ? `${BETWEEN}(?:(?:${others.join('|')})${BETWEEN})*` : BETWEEN;
+  const words = lettersOf(name);
+  // "Sign in" and "New order" are no names.
+  const isPhrase = isCapital(words[0] ?? '') && words.slice(1).every((word) => /^\p{Ll}/u.test(word));
+  if (words.length < 2 || words.length > MOST_WORDS || isPhrase) return [];
+  return [`${anyWord(words)}(?:${BETWEEN}${anyWord(words)}){${words.length - 1}}`];
+}
+
+/** Two or more words of somebody's name, without a title or a second first name. */
+function inPart(name: string): string[] {
+  const words = lettersOf(name);
+  const names = words.filter(isCapital);
+  const others = words.filter((word) => !isCapital(word));
+  if (names.length < 2 || words.length > MOST_WORDS) return [];
+  const any = anyWord(names.flatMap((word) => [word, word.toUpperCase()]));
+  const between = others.length > 0 ? `${BETWEEN}(?:${anyWord(others)}${BETWEEN})*` : BETWEEN;
   return [`${any}(?:${between}${any})+`];
 }
+
+const anyWord = (words: readonly string[]) => `(?:${[...new Set(words)].join('|')})s?(?!${SPACED})`;
 
 /** The longest first, to leave nothing of a name out. */
 function patternOf(names: readonly string[]): RegExp | null {
