@@ -160,7 +160,7 @@ test.each([
 
 test.each([
   ['Kvist, Marta New Order', 'Create a New Order for Marta Kvist', 'Create a New Order for [[hidden-1]]'],
-  ['Dr. Marta Kvist', 'Tell Marta Kvist', 'Tell [[hidden-1]]'],
+  ['Dr. KVIST, Marta', 'Tell Marta Kvist', 'Tell [[hidden-1]]'],
   ['van der Berg, Marta', 'Tell Marta van der Berg', 'Tell [[hidden-1]]'],
   ['greta lindholm', 'Tell LINDHOLM, GRETA', 'Tell [[hidden-1]]'],
   ['כהן, דוד', 'דוד כהן', '[[hidden-1]]'],
@@ -214,9 +214,10 @@ test('a name does not come back as that of another customer', () => {
 });
 
 test('a name comes back as its text wrote it', () => {
-  const names = new HiddenNames([step('Open "Kvist, Marta"', { name: 'Kvist, Marta', bounds: ROW })]);
+  const name = 'Dr. Kvist, Marta';
+  const names = new HiddenNames([step(`Open "${name}"`, { name, bounds: ROW })]);
   const description = '<p>Marta Kvist pays on Monday</p>';
-  expect([names.hide('Open "Kvist, Marta"'), names.hide(description)]).toHaveLength(2);
+  expect([names.hide(`Open "${name}"`), names.hide(description)]).toHaveLength(2);
   expect(names.restore('<p>On Monday, [[hidden-1]] pays</p>', description)).toBe(
     '<p>On Monday, Marta Kvist pays</p>',
   );

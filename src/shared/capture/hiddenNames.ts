@@ -117,6 +117,8 @@ export class HiddenNames {
   private readonly rewritten: (RegExp | null)[];
   private readonly isShown: (name: string) => boolean;
   private readonly inAddresses: RegExp | null;
+  private readonly names: ReadonlySet<string>;
+  private readonly owners = new Map<string, string | undefined>();
   private readonly found: string[] = [];
 
   /** Of `earlier` steps, which the guide no longer shows, others may still tell. */
@@ -134,6 +136,7 @@ export class HiddenNames {
       ]),
     );
     const names = [...steps, ...earlier].flatMap((step) => hiddenNamesOf(step, true));
+    this.names = new Set([...names, ...inTitles.flatMap((step) => step.names)]);
     const lower = shown.toLowerCase();
     // Other steps may mean what another picture shows.
     const secret = names.filter((name) => !lower.includes(name.toLowerCase()));
@@ -182,7 +185,7 @@ export class HiddenNames {
     // Models take the title's placeholder for the same name in a description, where it may be written another way.
     const here = this.found.filter((name) => original.includes(name));
     const names = this.found.map((name) =>
-      here.includes(name) ? name : here.find((other) => isSameName(other, name)),
+      here.includes(name) ? name : here.find((other) => this.ownerOf(other) === (this.ownerOf(name) ?? null)),
     );
     const needsQuotes = names.map((name) => name !== undefined && quotesName(original, name));
     const mended = this.mend(text);
@@ -199,6 +202,17 @@ export class HiddenNames {
       if (!needsQuotes[place - 1] || isDone(at)) return `${before}${name}${after}`;
       return before && after ? `"${name}"` : `${before}"${name}"${after}`;
     });
+  }
+
+  /** The hidden name that a text means by this, if it can be only one. */
+  private ownerOf(written: string): string | undefined {
+    if (!this.owners.has(written)) {
+      const names = this.names.has(written)
+        ? [written]
+        : [...this.names].filter((name) => isWritingOf(written, name));
+      this.owners.set(written, names.length === 1 ? names[0] : undefined);
+    }
+    return this.owners.get(written);
   }
 
   private placeholderOf(name: string): string {
@@ -221,11 +235,12 @@ function inAddress(name: string): string[] {
 
 const lettersOf = (name: string): string[] => name.match(/[\p{L}\p{M}]+/gu) ?? [];
 
-/** Whether both are the same name. Two customers or invoices may differ in their numbers alone. */
-function isSameName(one: string, other: string): boolean {
-  const [words, otherWords] = [one, other].map((name) => lettersOf(name.toLowerCase()).sort().join(' '));
-  const [digits, otherDigits] = [one, other].map((name) => name.replace(/\P{N}/gu, ''));
-  return words !== '' && words === otherWords && (!digits || !otherDigits || digits === otherDigits);
+/** Whether a text may mean the name by this. Two customers or invoices may differ in their numbers alone. */
+function isWritingOf(written: string, name: string): boolean {
+  const words = lettersOf(name.toLowerCase());
+  const parts = lettersOf(written.toLowerCase());
+  const [digits, all] = [written, name].map((text) => text.replace(/\P{N}/gu, ''));
+  return parts.length > 1 && parts.every((part) => words.includes(part)) && (!digits || digits === all);
 }
 
 /** All words of a name, in any order, in capitals, or partly in bold. */
@@ -243,7 +258,9 @@ function inPart(name: string): string[] {
   const names = words.filter(isCapital);
   const others = words.filter((word) => !isCapital(word));
   if (names.length < 2 || words.length > MOST_WORDS) return [];
-  const any = anyWord(names.flatMap((word) => [word, word.toUpperCase()]));
+  const any = anyWord(
+    names.flatMap((word) => [word, word.toUpperCase(), word[0] + word.slice(1).toLowerCase()]),
+  );
   const between = others.length > 0 ? `${BETWEEN}(?:${anyWord(others)}${BETWEEN})*` : BETWEEN;
   return [`${any}(?:${between}${any})+`];
 }

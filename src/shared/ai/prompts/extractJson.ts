@@ -20,7 +20,7 @@ export function extractJson(answer: string): Record<string, unknown> {
 function parse(json: string): Record<string, unknown> {
   try {
     // Models escape the signs of Markdown too, which JSON doesn't know.
-    return JSON.parse(json.replace(/\\(.)/g, (pair, sign) => (/[\w"\\/]/.test(sign) ? pair : sign)));
+    return JSON.parse(json.replace(/\\(.)/g, (pair, sign) => (/[a-z\d"\\/]/i.test(sign) ? pair : sign)));
   } catch {
     throw new Error('The AI answer couldn’t be read. Try again.');
   }

@@ -17,7 +17,7 @@ test.each([
   ['Sure! {"title": " Click  }\\" here.", "alt": 3} Anything else?', 'Click }" here'],
   ['{"title": "No"}\n```JSON\n{"title": "Yes"}\n```', 'Yes'],
   ['{"title": "Save &amp; &quot;Close&quot;"}', 'Save & "Close"'],
-  [String.raw`{"title": "Open \[\[hidden-1\]\] in \\srv"}`, String.raw`Open [[hidden-1]] in \srv`],
+  [String.raw`{"title": "Open \[\[user\_1\]\] in \\srv"}`, String.raw`Open [[user_1]] in \srv`],
 ])('the title is found in %j', (answer, title) => {
   expect(parseStepAnswer(answer)).toEqual({ title, description: '', alt: '' });
 });
