@@ -215,7 +215,8 @@ test('a name does not come back as that of another customer', () => {
 
 test('a name comes back as its text wrote it', () => {
   const name = 'Dr. Kvist, Marta';
-  const names = new HiddenNames([step(`Open "${name}"`, { name, bounds: ROW })]);
+  const rows = [name, 'Marta Kvist Dr'].map((row) => step(`Open "${row}"`, { name: row, bounds: ROW }));
+  const names = new HiddenNames(rows);
   const description = '<p>Marta Kvist pays on Monday</p>';
   expect([names.hide(`Open "${name}"`), names.hide(description)]).toHaveLength(2);
   expect(names.restore('<p>On Monday, [[hidden-1]] pays</p>', description)).toBe(

@@ -117,7 +117,7 @@ export class HiddenNames {
   private readonly rewritten: (RegExp | null)[];
   private readonly isShown: (name: string) => boolean;
   private readonly inAddresses: RegExp | null;
-  private readonly names: ReadonlySet<string>;
+  private readonly names: readonly string[];
   private readonly owners = new Map<string, string | undefined>();
   private readonly found: string[] = [];
 
@@ -136,7 +136,7 @@ export class HiddenNames {
       ]),
     );
     const names = [...steps, ...earlier].flatMap((step) => hiddenNamesOf(step, true));
-    this.names = new Set([...names, ...inTitles.flatMap((step) => step.names)]);
+    this.names = [...new Set([...names, ...inTitles.flatMap((step) => step.names)])];
     const lower = shown.toLowerCase();
     // Other steps may mean what another picture shows.
     const secret = names.filter((name) => !lower.includes(name.toLowerCase()));
@@ -204,13 +204,14 @@ export class HiddenNames {
     });
   }
 
-  /** The hidden name that a text means by this, if it can be only one. */
+  /** Tells the hidden name that a text means by this, if it can be only one. */
   private ownerOf(written: string): string | undefined {
     if (!this.owners.has(written)) {
-      const names = this.names.has(written)
-        ? [written]
-        : [...this.names].filter((name) => isWritingOf(written, name));
-      this.owners.set(written, names.length === 1 ? names[0] : undefined);
+      const key = keyOf(written);
+      const keys = new Set(this.names.map(keyOf));
+      const owners = new Set(this.names.filter((name) => isPartOf(written, name)).map(keyOf));
+      const [only] = owners.size === 1 ? owners : [];
+      this.owners.set(written, keys.has(key) ? key : only);
     }
     return this.owners.get(written);
   }
@@ -235,12 +236,16 @@ function inAddress(name: string): string[] {
 
 const lettersOf = (name: string): string[] => name.match(/[\p{L}\p{M}]+/gu) ?? [];
 
-/** Whether a text may mean the name by this. Two customers or invoices may differ in their numbers alone. */
-function isWritingOf(written: string, name: string): boolean {
+const digitsOf = (name: string) => name.replace(/\P{N}/gu, '');
+
+/** The same for a name in any order. Two customers or invoices may differ in their numbers alone. */
+const keyOf = (name: string) => [...lettersOf(name.toLowerCase()).sort(), digitsOf(name)].join(' ');
+
+/** Whether a text may mean the name by some of its words. */
+function isPartOf(written: string, name: string): boolean {
   const words = lettersOf(name.toLowerCase());
   const parts = lettersOf(written.toLowerCase());
-  const [digits, all] = [written, name].map((text) => text.replace(/\P{N}/gu, ''));
-  return parts.length > 1 && parts.every((part) => words.includes(part)) && (!digits || digits === all);
+  return parts.length > 1 && parts.every((part) => words.includes(part)) && !digitsOf(written);
 }
 
 /** All words of a name, in any order, in capitals, or partly in bold. */
