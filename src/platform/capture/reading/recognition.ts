@@ -16,6 +16,7 @@ import { withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
 import { type ReadablePicture, readablePicture } from './readablePicture';
 import { Recent } from './recent';
+import { selectedText } from './selectedText';
 import { columnsOf, letterStarts, withinRow, withoutCursor, withoutLineAbove } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
@@ -88,17 +89,23 @@ export class Recognition {
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const [key, picture] = await Promise.all([keyOf(path), readablePicture(path)]);
     const { width, height } = picture;
-    const [first, second, exact, large, cutOff = []] = await Promise.all([
+    const [first, second, exact, large, selected, cutOff = []] = await Promise.all([
       this.linesBy(PSM.AUTO, 'plain', picture),
       thorough ? this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture) : undefined,
       this.exactLines(picture),
       thorough ? largePrint(picture) : undefined,
+      thorough ? selectedText(picture) : undefined,
       thorough ? this.cutOffAddresses(picture) : undefined,
     ]);
     const again = second?.flatMap(({ words }) => words) ?? [];
     const lines = [...apartFrom(first, exact).map((line) => withoutLineAbove(line, again)), ...exact];
     if (!second) return { lines, width, height };
-    const further = large ? [...second, ...(await this.largeLines(large))] : second;
+    const largeLines = large ? await this.linesByBoth(large) : [];
+    const further = [
+      ...second,
+      ...largeLines.filter(({ words }) => words.some(({ height }) => height >= LARGE)),
+      ...(selected ? await this.linesByBoth(selected) : []),
+    ];
     const resultWith: Reading['resultWith'] = (values) => ({
       lines: [...lines, ...passedOver(lines, second)],
       extraLines: [...further, ...furtherReadings(lines, further, values), ...cutOff],
@@ -109,13 +116,13 @@ export class Recognition {
     return resultWith(known);
   }
 
-  /** By both readings, as each misses some. */
-  private async largeLines(picture: ReadablePicture): Promise<RecognizedLine[]> {
+  /** Each reading misses some. */
+  private async linesByBoth(picture: ReadablePicture): Promise<RecognizedLine[]> {
     const readings = await Promise.all([
       this.linesBy(PSM.AUTO, 'plain', picture),
       this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture),
     ]);
-    return readings.flat().filter(({ words }) => words.some(({ height }) => height >= LARGE));
+    return readings.flat();
   }
 
   /** In lines of which only the upper half shows. */
