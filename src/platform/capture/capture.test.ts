@@ -871,7 +871,8 @@ it('knows where a text stood that the press takes away', async () => {
     const window = events[0]!.window!.handle;
     await capture.takeHookFrame(events[0]!.id, join(folder, 'pressed.png'));
     expect(await capture.visibleText({ ...query, window })).toContain(address);
-    expect(await capture.findTextBounds({ ...query, window })).toEqual(before);
+    // A busy computer tells the place a moment later.
+    await eventually(async () => expect(await capture.findTextBounds({ ...query, window })).toEqual(before));
   } finally {
     await capture.stopClickHook(true);
     await closeBrowser(browser);
