@@ -3,38 +3,15 @@ import {
   type KeyboardEvent,
   type KeyboardEventHandler,
   useLayoutEffect,
-  useRef,
   useState,
 } from 'react';
 import { Draft, type DraftRules, type SaveText } from '@/lib/draft';
-import { changeOf } from '@/lib/mergeTexts';
 import { inputClass } from './ui/inputClass';
-
-type Line = HTMLInputElement | HTMLTextAreaElement;
-
-/** The browser would put the cursor at the end of a text that came from elsewhere. */
-function replaceText(field: Line, text: string): void {
-  if (field.selectionStart === null) return;
-  const { end, ...change } = changeOf(field.value, text);
-  const [from, to] = [field.selectionStart, field.selectionEnd!].map((place) =>
-    place >= change.to && place > change.from ? place + end - change.to : Math.min(place, end),
-  );
-  field.value = text;
-  field.setSelectionRange(from!, to!);
-}
 
 /** The rules of every field that saves itself: bind what it answers to any text element. */
 export function useDraft(value: string, onCommit: SaveText, rules?: DraftRules) {
   const [text, setText] = useState(value);
-  const field = useRef<Line>(null);
-  const [draft] = useState(() => {
-    const show = (next: string) => {
-      const { current } = field;
-      if (current && current === document.activeElement && current.value !== next) replaceText(current, next);
-      setText(next);
-    };
-    return new Draft(value, onCommit, show, rules);
-  });
+  const [draft] = useState(() => new Draft(value, onCommit, setText, rules));
 
   useLayoutEffect(() => {
     draft.onCommit = onCommit;
@@ -45,10 +22,7 @@ export function useDraft(value: string, onCommit: SaveText, rules?: DraftRules) 
   return {
     value: text,
     onChange: (event: { target: { value: string } }) => draft.type(event.target.value),
-    onFocus: (event: { currentTarget: Line }) => {
-      field.current = event.currentTarget;
-      draft.enter();
-    },
+    onFocus: () => draft.enter(),
     onBlur: () => draft.leave(),
     revert: () => draft.revert(),
   };
@@ -60,6 +34,8 @@ interface Commits {
 }
 
 type Taken = 'value' | 'onChange' | 'onFocus' | 'onBlur';
+
+type Line = HTMLInputElement | HTMLTextAreaElement;
 
 /** Enter saves a line of text and leaves it, Escape brings the saved text back. */
 function lineKeys<T extends Line>(
@@ -114,11 +90,11 @@ export function CommitLine({
       className={`${inputClass} wrapped-line ${className}`}
       {...rest}
       {...field}
-      onFocus={(event) => {
+      onFocus={({ currentTarget }) => {
         // Behind the text, to go on writing. A press then moves the cursor to the pointer.
-        const { value: text, selectionEnd } = event.currentTarget;
-        if (selectionEnd === 0) event.currentTarget.setSelectionRange(text.length, text.length);
-        onFocus(event);
+        const { value: text, selectionEnd } = currentTarget;
+        if (selectionEnd === 0) currentTarget.setSelectionRange(text.length, text.length);
+        onFocus();
       }}
       // Pasted text can have line breaks.
       onChange={({ target }) => onChange({ target: { value: target.value.replace(/\s*\n\s*/g, ' ') } })}

@@ -79,32 +79,6 @@ test('a value from outside loses against typed text', () => {
   expect(shown).toBe('stored');
 });
 
-test.each([
-  [
-    'in another word',
-    'Open the door.',
-    'Open the front door.',
-    'Please Open the door.',
-    'Please Open the front door.',
-  ],
-  ['in the same word', 'Open the door.', 'Open the doors.', 'Open the doorway.', 'Open the doors.'],
-  ['at the same place', 'Open', 'Open now', 'Open it', 'Open now it'],
-  ['in an empty text', '', 'Open', 'Close', 'Open Close'],
-  ['where one adds a line', 'Open', 'Open\nNow', 'Open it', 'Open it\nNow'],
-  ['as the same word', 'Open', 'Open now', 'Open now', 'Open now'],
-  ['in a number', '12', '123', '22', '123'],
-])(
-  'what is typed and what comes from outside meanwhile are both kept, but one’s own of the same word: %s',
-  (_, base, own, other, both) => {
-    draft.take(base);
-    draft.type(own);
-    draft.take(other);
-    expect(shown).toBe(both);
-    draft.leave();
-    expect(saved).toEqual(both === other ? [] : [both]);
-  },
-);
-
 test('a value from outside shows in a field that is only visited, which saves nothing', () => {
   draft.take('theirs');
   expect(shown).toBe('theirs');

@@ -1,6 +1,5 @@
 import { beginWork } from '@/stores/openWork';
 import { attempt } from './actions';
-import { mergeTexts } from './mergeTexts';
 
 /** May answer a promise. When that rejects, the person is told and the text is offered again. */
 export type SaveText = (text: string) => unknown;
@@ -15,8 +14,6 @@ export interface DraftRules {
    * about to type anew.
    */
   savesBlank?: boolean;
-  /** Gets a value that arrives while the person types on the one before, to take in both where that can be. */
-  merge?: (value: string, before: string) => void;
 }
 
 /** The text of a field that saves itself: when the typing pauses or goes on long, and when the field is left. */
@@ -38,7 +35,7 @@ export class Draft {
     this.#value = value;
     this.onCommit = onCommit;
     this.#show = show;
-    this.#rules = { pauseMs: 800, savesBlank: false, merge: this.#merge, ...rules };
+    this.#rules = { pauseMs: 800, savesBlank: false, ...rules };
   }
 
   enter(): void {
@@ -76,19 +73,11 @@ export class Draft {
   /** A new value from outside shows at once, but never replaces what the person is typing. */
   take(value: string): void {
     if (value === this.#value) return;
-    const before = this.#value;
-    const isAnswer = this.#handedOver !== null;
-    const isUntouched = this.#text === before && !isAnswer;
+    const isUntouched = this.#text === this.#value && this.#handedOver === null;
     this.#value = value;
     this.#handedOver = null;
     if (!this.#editing || isUntouched) this.#set(value);
-    else if (!isAnswer) this.#rules.merge(value, before);
   }
-
-  readonly #merge = (value: string, before: string): void => {
-    const both = mergeTexts(before, this.#text, value);
-    if (both !== null) this.type(both);
-  };
 
   #set(text: string): void {
     this.#text = text;

@@ -93,22 +93,6 @@ test('a text is as it was stored once what was typed is taken back', async () =>
   expect((await commits()).at(-1)).toBe(typed);
 });
 
-test.each([
-  [
-    'in another place',
-    '<p>Open the <b>red</b> lid.</p><p>Wait.</p>',
-    '<p>Open the <strong>red</strong> lid.</p><p>Wait.!</p>',
-  ],
-  ['in the same place', '<p>Open the lid.</p><p>Wait.?</p>', '<p>Open the lid.</p><p>Wait.!?</p>'],
-])('a text that changes elsewhere %s as it is typed on keeps what is typed', async (_, elsewhere, both) => {
-  await show('<p>Open the lid.</p><p>Wait.</p>');
-  await field().focus();
-  await press('Control+End', '!');
-  await show(elsewhere);
-  await leave();
-  expect(await commits()).toEqual([both]);
-});
-
 test('all that the toolbar and the keys write is plain rich text', async () => {
   await show('');
   await field().focus();
@@ -290,23 +274,22 @@ test('the cursor stays where it is when a link in the text is renumbered', async
   expect(await commits()).toEqual([text(10).replace('it.', 'it. twice')]);
 });
 
-test('words from elsewhere come in behind the cursor, and undo leaves them', async () => {
+test('a text from elsewhere comes in around the cursor once the typed one is saved, and undo begins anew', async () => {
   await show('<p>Close it.</p>');
   await field().focus();
   await press('End');
   await opened.page.keyboard.type(' Be quick.');
   await opened.page.waitForFunction(() => texts.commits.at(-1)?.includes('quick.'));
   await show('<p>Close it. Be quick.</p>');
-  await show('<p>Close it. Wear gloves. Be quick. Then leave.</p>');
+  await show('<p>Close it. Wear gloves. Be quick.</p>');
   await opened.page.keyboard.type('!');
-  expect(await field().textContent()).toBe('Close it. Wear gloves. Be quick.! Then leave.');
+  expect(await field().textContent()).toBe('Close it. Wear gloves. Be quick.!');
   await press('Control+z', 'Control+z');
-  expect(await field().textContent()).toBe('Close it. Wear gloves. Then leave.');
+  expect(await field().textContent()).toBe('Close it. Wear gloves. Be quick.');
 });
 
 test.each([
   ['leaves a text that others rewrote', 'Click on save.', ['Select Save now.'], 'Select Save now.'],
-  ['leaves what others added', 'Click on save.', ['Log in. Click on save.'], 'Log in. '],
   ['takes back a link that got another number', stepLink(1), [stepLink(2), stepLink(1)], ''],
 ])('undo %s once the text was left', async (_, own, [shown, stored], left) => {
   await show('');
@@ -347,8 +330,9 @@ test('line feeds in a stored text never show', async () => {
 });
 
 test('undo brings a word back between its blanks after a link got another number', async () => {
-  const shown = (words: string, number: number) =>
-    show(`<ul><li><p>${words}</p></li></ul><p><a href="step:a">step ${number}</a></p>`);
+  const text = (words: string, number: number) =>
+    `<ul><li><p>${words}</p></li></ul><p>${stepLink(number)}</p>`;
+  const shown = (words: string, number: number) => show(text(words, number), text(words, 2));
   await shown('Go right back', 2);
   await field()
     .getByText('Go right back')

@@ -5,16 +5,20 @@ import type { Editor } from '@tiptap/react';
 import { useLayoutEffect, useState } from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
 import { isEmpty, parseOptions } from './extensions';
-import { keepNewWords, takeIn } from './takeIn';
-import { withBoth } from './withBoth';
+import { replaceChanged } from './replaceChanged';
 
-/** The rules of self-saving fields for a formatted text. Until the person types, it stands as stored. */
+/**
+ * The rules of self-saving fields for a formatted text. While somebody types, their text wins. Otherwise a text from
+ * elsewhere replaces it, and undo begins anew: it would mix the two.
+ */
 class RichDraft {
   private readonly draft: Draft;
   /** What the document holds, in the form it was given. */
   private shown: string;
   /** What the field was given last, and how that is stored: once typing is taken back, the text is the same again. */
   private given: { text: string; stored: string; doc: Node };
+  /** The stored text that undo belongs to. */
+  private own: string;
 
   constructor(
     private readonly editor: Editor,
@@ -23,11 +27,9 @@ class RichDraft {
     onCommit: SaveText,
   ) {
     this.shown = value;
+    this.own = stored;
     this.given = { text: value, stored, doc: editor.state.doc };
-    this.draft = new Draft(value, onCommit, (text) => this.show(text), {
-      savesBlank: true,
-      merge: (text, before) => this.merge(text, before),
-    });
+    this.draft = new Draft(value, onCommit, (text) => this.show(text), { savesBlank: true });
   }
 
   enter = () => this.draft.enter();
@@ -41,47 +43,37 @@ class RichDraft {
   }
 
   take(value: string, stored: string, onCommit: SaveText): void {
-    const { editor } = this;
-    const { doc } = editor.state;
-    // Otherwise, at most the steps that it names have got other numbers.
-    const isChanged = stored !== this.stored;
     this.stored = stored;
-    this.draft.onCommit = (text) =>
-      onCommit(text === this.given.text ? this.given.stored : numberedLike(text, this.given.stored));
+    this.draft.onCommit = (text) => {
+      this.own = text === this.given.text ? this.given.stored : numberedLike(text, this.given.stored);
+      return onCommit(this.own);
+    };
     this.draft.take(value);
-    if (isChanged && !editor.isFocused && !doc.eq(editor.state.doc))
-      editor.view.updateState(keepNewWords(editor.state, doc));
   }
 
   private show(text: string): void {
     if (text === this.shown) return;
     this.shown = text;
-    this.takeIn(this.parse(text), true);
-    this.given = { text, stored: this.stored, doc: this.editor.state.doc };
-  }
-
-  /** Someone else has changed the text since the person began to type, which is still to be saved. */
-  private merge(text: string, before: string): void {
-    const doc = this.parse(text);
-    const both = withBoth(this.parse(before), this.editor.state.doc, doc);
-    if (!both) return;
-    this.given = { text, stored: this.stored, doc };
-    this.takeIn(both, false);
-  }
-
-  private readonly parse = (text: string) => createDocument(text, this.editor.schema, parseOptions(text));
-
-  private takeIn(doc: Node, isSaved: boolean): void {
-    this.editor
+    const { editor, stored } = this;
+    editor
       .chain()
       .setMeta('addToHistory', false)
       .setMeta('preventAutolink', true)
-      .setMeta('preventUpdate', isSaved)
+      .setMeta('preventUpdate', true)
       .command(({ tr }) => {
-        takeIn(tr, doc, this.editor.state);
+        replaceChanged(tr, createDocument(text, editor.schema, parseOptions(text)));
         return true;
       })
       .run();
+    this.given = { text, stored, doc: editor.state.doc };
+    // Otherwise, only the steps that it names have got other numbers.
+    if (stored !== this.own) this.forgetHistory();
+    this.own = stored;
+  }
+
+  private forgetHistory(): void {
+    const { state, view } = this.editor;
+    view.updateState(state.reconfigure({ plugins: [] }).reconfigure({ plugins: state.plugins }));
   }
 }
 
