@@ -29,6 +29,7 @@ async function guideOf(count: number) {
     guide: testGuide(),
     steps: files.map((_, index) => testStep({ id: `${index}`, title: 'Open the customer' })),
     globalPlaceholders: [],
+    company: '',
     date: '',
     dateTime: '',
     image: ({ id }) => ({ ...size, name: id }),

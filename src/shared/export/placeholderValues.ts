@@ -1,21 +1,27 @@
+import { APPROVAL_LABELS, approvalState } from '../approval/state';
 import type { Guide, Placeholder } from '../records';
+import { fillPlaceholders } from './richtext';
 import type { SopInfo } from './sop';
 
 /** Values by placeholder key. */
 export type PlaceholderTable = Record<string, string>;
 
 export interface PlaceholderSource {
-  guide: Pick<Guide, 'title' | 'settings'>;
+  guide: Pick<Guide, 'title' | 'settings' | 'approvalChanged'>;
   globalPlaceholders: readonly Placeholder[];
+  /** The brand kit's name, empty while the kit is off. */
+  company: string;
   /** The export's time as the person writes it, without and with the time of day. */
   date: string;
   dateTime: string;
 }
 
-/** What a guide's own texts may name. */
+/** For the guide's own texts. A key that the person has defined keeps their value. */
 export function placeholderValues(source: PlaceholderSource, stepCount: number): PlaceholderTable {
   const own = [...source.globalPlaceholders, ...source.guide.settings.placeholders];
+  const defined = new Set(own.map(({ key }) => key.toLowerCase()));
   return Object.fromEntries([
+    ...Object.entries(documentValues(source)).filter(([key]) => !defined.has(key.toLowerCase())),
     ...own.flatMap(({ key, value }) => [
       [key, value],
       [key.toLowerCase(), value],
@@ -27,6 +33,26 @@ export function placeholderValues(source: PlaceholderSource, stepCount: number):
   ]);
 }
 
+/** For designs and covers, where the built-in keys come first. */
+export function designValues(source: PlaceholderSource, stepCount: number): PlaceholderTable {
+  const values = placeholderValues(source, stepCount);
+  return {
+    ...values,
+    ...documentValues(source),
+    // Filling is a single pass, so placeholders in the title are filled here.
+    Guide_Title: fillPlaceholders(source.guide.title, values),
+  };
+}
+
+function documentValues({ guide, company }: PlaceholderSource): PlaceholderTable {
+  const approval = approvalState(guide);
+  return {
+    ...sopPlaceholders(guide.settings.sop),
+    Approval_Status: approval === 'none' ? '' : APPROVAL_LABELS[approval],
+    Company: company,
+  };
+}
+
 export function sopPlaceholders(sop: SopInfo): PlaceholderTable {
   return {
     Doc_Number: sop.docNumber,
@@ -36,22 +62,5 @@ export function sopPlaceholders(sop: SopInfo): PlaceholderTable {
     Approver: sop.approver,
     Department: sop.department,
     Approved_Date: sop.signoff.find(({ role, date }) => /approv/i.test(role) && date)?.date ?? '',
-  };
-}
-
-/**
- * What designs and covers may name beside that. `title` is the document's: filling is a single pass, so
- * a title with a placeholder of its own would otherwise be printed with that placeholder unfilled.
- */
-export function designValues(
-  values: PlaceholderTable,
-  more: { title: string; sop: SopInfo; approvalStatus: string; company: string },
-): PlaceholderTable {
-  return {
-    ...values,
-    ...sopPlaceholders(more.sop),
-    Approval_Status: more.approvalStatus,
-    Company: more.company,
-    Guide_Title: more.title,
   };
 }

@@ -53,6 +53,7 @@ export function testDocument(steps: StepFields[], input: Partial<DocumentInput> 
     guide: testGuide(),
     steps: steps.map((step, orderIndex) => testStep({ orderIndex, ...step })),
     globalPlaceholders: [],
+    company: '',
     date: '01/02/2026',
     dateTime: '01/02/2026 10:00',
     image: ({ imagePath }) => (imagePath ? { name: `images/${imagePath}`, ...size } : null),

@@ -1,6 +1,7 @@
 import { noApproval } from '@shared/approval';
 import { defaultGuideSettings } from '@shared/defaults';
 import { defaultExportOptions, type ExportFormat } from '@shared/export/options';
+import { emptySop } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
 import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
 import { testGuide, testStep } from '@shared/export/testGuide';
@@ -24,8 +25,9 @@ beforeEach(() => {
   });
 });
 
+const settings = { ...defaultSettings, placeholders: [{ key: 'Client', value: 'Ada & Co' }] };
+
 function build(format: ExportFormat, more: Partial<ExportBuildOptions> = {}) {
-  const settings = { ...defaultSettings, placeholders: [{ key: 'Client', value: 'Ada & Co' }] };
   return buildExport('guide', { options: { ...defaultExportOptions, format }, settings, ...more });
 }
 
@@ -34,6 +36,23 @@ test('placeholders in the title are filled wherever a design shows it', async ()
   const cover = files.find(({ path }) => path === pdf?.cover);
   expect(title).toBe('Setup for Ada & Co');
   for (const text of [cover?.data, pdf?.header]) expect(text).toContain('Setup for Ada &amp; Co');
+});
+
+test('texts and document sections name what the application knows, unless the person gave the key a value', async () => {
+  const text = 'Form [[Doc_Number]]-F1 of [[Company]], [[Owner]]';
+  const sop = { ...emptySop, docNumber: 'SOP-7', owner: 'Ada', purpose: text };
+  const placeholders = [{ key: 'owner', value: 'Grace' }];
+  guide = testGuide({ title: text, settings: { ...defaultGuideSettings, sop, placeholders } });
+  steps = [testStep({ id: 'a', description: `<p>${text}</p>` })];
+  const brand = { ...defaultSettings.brand, enabled: true, name: 'Ada & Co' };
+  const options = { ...defaultExportOptions, templateId: 'builtin-sop' };
+  const { doc, files, main } = await build('pdf', { options, settings: { ...settings, brand } });
+
+  const filled = 'Form SOP-7-F1 of Ada & Co, Grace';
+  expect([doc.title, doc.steps[0]?.text]).toEqual([filled, filled]);
+  const page = String(files.find(({ path }) => path === main)?.data);
+  expect(page).toContain(`<h2>Purpose</h2><p>${filled.replace('&', '&amp;')}</p>`);
+  expect(page).not.toContain('[[');
 });
 
 test('a preview numbers its steps as the whole guide does', async () => {

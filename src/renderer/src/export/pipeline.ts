@@ -1,4 +1,3 @@
-import { APPROVAL_LABELS, approvalState } from '@shared/approval/state';
 import { activeBrand, brandOptions } from '@shared/brand';
 import { buildDocument, type DocumentInput } from '@shared/export/buildDocument';
 import type { ExportDocument, ExportImageRef } from '@shared/export/document';
@@ -6,6 +5,7 @@ import type { ExportFile, ExportTarget } from '@shared/export/job';
 import type { ExportOptions } from '@shared/export/options';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { designValues, placeholderValues } from '@shared/export/placeholderValues';
+import { fillSections } from '@shared/export/print/sections';
 import { fillPlaceholders } from '@shared/export/richtext';
 import type { DocumentTemplate } from '@shared/export/template';
 import type { Guide, Step } from '@shared/records';
@@ -103,21 +103,17 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     pictures: raster,
   });
 
-  const approval = approvalState(guide);
-  const own = placeholderValues(bare, outline.filter(({ number }) => number).length);
-  const values = designValues(own, {
-    title: doc.title,
-    sop: guide.settings.sop,
-    approvalStatus: approval === 'none' ? '' : APPROVAL_LABELS[approval],
-    company: brand?.name ?? '',
-  });
+  const stepCount = outline.filter(({ number }) => number).length;
+  const own = placeholderValues(bare, stepCount);
+  const values = designValues(bare, stepCount);
+  const fill = (text: string) => fillPlaceholders(text, own);
   const find = ({ name }: ExportImageRef) => files.get(name) ?? null;
   const embed = (write: PageWriter) => embedPictures(write, find);
   const rendered = await render({
     doc,
     options,
     values,
-    sop: guide.settings.sop,
+    sop: fillSections(guide.settings.sop, fill),
     design: () => exportDesign(options, guide, settings, values, build.template),
     pictures: [...files].map(([path, { bytes }]) => ({ path, data: bytes })),
     embedPictures: embed,
@@ -132,7 +128,7 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     ...rendered,
     title: doc.title || 'Guide',
     doc,
-    fill: (text) => fillPlaceholders(text, own),
+    fill,
     guideUpdatedAt: guide.updatedAt,
     embedPictures: embed,
     imageSrc(image) {

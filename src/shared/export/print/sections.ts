@@ -20,6 +20,11 @@ export function isTextSection(kind: SectionKind): kind is TextSectionKind {
   return TEXT_SECTIONS.some((text) => text === kind);
 }
 
+/** The document information with the placeholders in its sections filled. */
+export function fillSections(sop: SopInfo, fill: (text: string) => string): SopInfo {
+  return { ...sop, ...Object.fromEntries(TEXT_SECTIONS.map((kind) => [kind, fill(sop[kind])])) };
+}
+
 /** The enabled sections that have something to show, in the design's order. */
 export function visibleSections(
   design: DocumentTemplate,

@@ -1,6 +1,4 @@
-import { APPROVAL_LABELS, approvalState } from '@shared/approval/state';
-import { type PlaceholderTable, placeholderValues, sopPlaceholders } from '@shared/export/placeholderValues';
-import { fillPlaceholders } from '@shared/export/richtext';
+import { designValues, type PlaceholderTable, sopPlaceholders } from '@shared/export/placeholderValues';
 import { useMemo } from 'react';
 import { placeholderSource } from '@/export/placeholderSource';
 import { useSettings } from '@/stores/settings';
@@ -11,14 +9,8 @@ export function useCanvasValues({ guide, sop, stepCount }: GuideState): Placehol
   const settings = useSettings((store) => store.settings);
   return useMemo(() => {
     if (!guide) return sopPlaceholders(sop);
-    const own = placeholderValues(placeholderSource(guide, settings), stepCount);
-    const approval = approvalState(guide);
-    return {
-      ...own,
-      ...sopPlaceholders(sop),
-      Approval_Status: approval === 'none' ? '' : APPROVAL_LABELS[approval],
-      // As it prints: a title may hold placeholders of its own.
-      Guide_Title: fillPlaceholders(guide.title, own),
-    };
+    const edited = { ...guide, settings: { ...guide.settings, sop } };
+    const values = designValues(placeholderSource(edited, settings), stepCount);
+    return { ...values, Company: '[[Company]]' };
   }, [guide, sop, stepCount, settings]);
 }

@@ -1,6 +1,7 @@
 import type { EmailReviewRequest } from '@shared/approval/requests';
 import { reviewSnapshot } from '@shared/approval/reviewSnapshot';
 import { defaultExportOptions } from '@shared/export/options';
+import { fillSections } from '@shared/export/print/sections';
 import type { Guide } from '@shared/records';
 import { useSettings } from '@/stores/settings';
 
@@ -23,7 +24,7 @@ export async function emailApproval(
   const guide = await api.guides.get(guideId);
   if (!guide) throw new Error('This guide is no longer available.');
   const { settings } = useSettings.getState();
-  const { doc, imageSrc, warnings } = await buildExport(guideId, {
+  const { doc, fill, imageSrc, warnings } = await buildExport(guideId, {
     settings,
     options: {
       ...defaultExportOptions,
@@ -42,7 +43,7 @@ export async function emailApproval(
     ...asked,
     expectedUpdatedAt: guide.updatedAt,
     expectedContext: JSON.stringify(settings.placeholders),
-    snapshot: reviewSnapshot(doc, guide.settings.sop, imageSrc),
+    snapshot: reviewSnapshot(doc, fillSections(guide.settings.sop, fill), imageSrc),
   };
   return resend ? api.approval.resend(guideId, request) : api.approval.request(guideId, request);
 }
