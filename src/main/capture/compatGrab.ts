@@ -1,3 +1,4 @@
+import { writeFile } from 'node:fs/promises';
 import { desktopCapturer, screen } from '@platform';
 import type { PhysicalRect } from '@shared/geometry';
 import { intersect } from '@shared/rects';
@@ -22,10 +23,10 @@ export async function compatGrab(area: PhysicalRect, path: string): Promise<void
   });
   if (parts.length === 0) throw new PlainError('No screen available to capture');
   const { width, height } = area;
-  await sharp({ create: { width, height, channels: 3, background: 'black' } })
+  const picture = sharp({ create: { width, height, channels: 3, background: 'black' } })
     .composite(await Promise.all(parts))
-    .png()
-    .toFile(path);
+    .png();
+  await writeFile(path, await picture.toBuffer(), { flush: true });
 }
 
 /** What a display's picture, a data address, has to do with the area. */

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, readFile, rm } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { enabledKinds, type RedactPreferences } from '@shared/capture/preferences';
@@ -251,11 +251,11 @@ function seenIn(frame: PhysicalRect, { click, element }: Scene) {
 }
 
 async function cut(from: string, monitor: PhysicalRect, frame: PhysicalRect, to: string): Promise<void> {
-  if (sameRect(frame, monitor)) return copyFile(from, to);
-  const { default: sharp } = await import('sharp');
-  const { x: left, y: top, width, height } = localRect(frame, monitor);
-  await sharp(await readFile(from))
-    .extract({ left, top, width, height })
-    .png()
-    .toFile(to);
+  let picture = await readFile(from);
+  if (!sameRect(frame, monitor)) {
+    const { default: sharp } = await import('sharp');
+    const { x: left, y: top, width, height } = localRect(frame, monitor);
+    picture = await sharp(picture).extract({ left, top, width, height }).png().toBuffer();
+  }
+  await writeFile(to, picture, { flush: true });
 }

@@ -31,7 +31,7 @@ export function storeImage(files: GuideFiles, guideId: string, bytes: Uint8Array
   }
   const name = `${randomUUID()}.${extension}`;
   try {
-    writeFileSync(join(files.ensureDir(guideId), name), bytes);
+    writeFileSync(join(files.ensureDir(guideId), name), bytes, { flush: true });
   } catch (error) {
     // On a full disk, half of it is there.
     files.removeFile(guideId, name);

@@ -52,7 +52,7 @@ export async function carryPictures({ pkg, image }: LoadedPackage, folder: strin
       }
       const file = there === undefined ? wanted : `${randomUUID()}.${type}`;
       written.push(file);
-      await writeFile(join(folder, file), bytes, { flag: 'wx' });
+      await writeFile(join(folder, file), bytes, { flag: 'wx', flush: true });
       taken.set(file.toLowerCase(), file);
       names.set(name, file);
     }

@@ -51,7 +51,7 @@ export class Pictures {
 
   async captureToFile(area: PhysicalRect, path: string): Promise<void> {
     this.taken = null;
-    await writeFile(path, await encodePng(await this.grabber.grab(area)));
+    await writeFile(path, await encodePng(await this.grabber.grab(area)), { flush: true });
   }
 
   /** Pictures this moment. */
@@ -90,7 +90,7 @@ export class Pictures {
     setTimeout(() => {
       if (this.taken === kept) this.taken = null;
     }, TAKEN_KEPT_MS).unref();
-    await writeFile(path, await kept.png);
+    await writeFile(path, await kept.png, { flush: true });
     return kept.area;
   }
 
