@@ -39,6 +39,7 @@ it('brings a backup back under a name of its own, with the time it was taken', a
   for (const copy of copies) {
     expect(copy).toMatchObject({ createdAt: backup.createdAt, auto: true, guides: 0 });
     expect(statSync(copy.path).mtime).toEqual(TAKEN);
+    expect(statSync(copy.path).mode & 0o777).toBe(0o600);
     expect(readFileSync(copy.path)).toEqual(readFileSync(backup.path));
   }
   await api.backupDelete(id);

@@ -68,7 +68,8 @@ async function writeAll(file: FileHandle, parts: Buffer[]): Promise<void> {
 
 /** Writes each group while the next one is made. */
 async function writeGroups(dest: string, groups: AsyncIterable<Buffer[]>): Promise<void> {
-  const file = await open(dest, 'w');
+  // What is opened here is private, and a backup may go to a shared folder.
+  const file = await open(dest, 'w', 0o600);
   let writing = Promise.resolve();
   try {
     for await (const parts of groups) {

@@ -97,7 +97,9 @@ export async function writeBackup(
     };
     const sources = files.map((name) => [name, join(copy, name)] as const);
     assertReadable(sources);
-    await writeArchive(path, [...sources, [MANIFEST, Buffer.from(JSON.stringify(manifest, null, 2))]]);
+    const entries = [...sources, [MANIFEST, Buffer.from(JSON.stringify(manifest, null, 2))]] as const;
+    // Only for its owner: it has the pictures without their blurs.
+    await writeArchive(path, entries, 0o600);
     return meta;
   } finally {
     // What cannot be removed now is in no one's way, and goes at the next start or with the next backup.

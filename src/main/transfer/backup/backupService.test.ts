@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BackupPreferences, defaultBackupPreferences } from '@shared/transfer/backups';
 import { beforeEach, expect, test } from 'vitest';
@@ -55,6 +55,7 @@ test('a backup holds the library as it was when it was asked for', async () => {
     steps: 1,
   });
   expect(backups.list()).toEqual([backup]);
+  expect(statSync(backup.path).mode & 0o777).toBe(0o600);
   expect(readdirSync(userData).sort()).toEqual(['Backups', 'backups.json']);
 
   const archive = await Archive.open(backup.path, () => 1_000_000);

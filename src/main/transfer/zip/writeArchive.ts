@@ -19,9 +19,10 @@ type ArchiveContent = Buffer | string;
 export function writeArchive(
   path: string,
   entries: Iterable<readonly [name: string, content: ArchiveContent]>,
+  mode?: number,
 ): Promise<void> {
   return replaceWhole(path, async (beside) => {
-    const file = await open(beside, 'wx');
+    const file = await open(beside, 'wx', mode);
     try {
       const archive = new ArchiveWriter(file);
       for (const [name, content] of entries) {
