@@ -5,7 +5,6 @@ import { createRoot } from 'react-dom/client';
 import { CommitInput, CommitLine, CommitTextarea } from '@/components/CommitField';
 import { RichText } from '@/components/richText/RichText';
 import { keepTextHistories } from '@/frame/textHistory';
-import { description } from '../texts/description';
 
 keepTextHistories();
 
@@ -22,7 +21,7 @@ function Fields() {
       <CommitLine aria-label="Title 2" {...field(1)} />
       <CommitInput aria-label="Name" {...field(2)} />
       <CommitTextarea aria-label="Notes" {...field(3)} />
-      <RichText text={description} ariaLabel="Description" {...field(4)} />
+      <RichText ariaLabel="Description" {...field(4)} />
       <button type="button">Elsewhere</button>
     </>
   );

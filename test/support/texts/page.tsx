@@ -6,7 +6,6 @@ import { createRoot } from 'react-dom/client';
 import { useDialogStore } from '@/components/dialogs';
 import { PromptDialog } from '@/components/dialogs/PromptDialog';
 import { RichText } from '@/components/richText/RichText';
-import { description } from './description';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
 
@@ -40,7 +39,6 @@ const texts = {
         <div style={{ padding: 48 }}>
           {value !== null && (
             <RichText
-              text={description}
               value={value}
               stored={stored}
               onCommit={(html) => texts.commits.push(html)}

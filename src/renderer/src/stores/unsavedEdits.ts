@@ -4,22 +4,18 @@ import { create } from 'zustand';
 import { errorMessage } from '@/lib/errorMessage';
 import { recordReportError } from '@/lib/reportErrors';
 
-/** A title or description in the library. */
-export interface SavedText {
+/** What was typed into a field and is not yet confirmed as saved. */
+export interface UnsavedEdit {
   entity: 'guide' | 'step';
   /** The guide's or the step's. */
   id: string;
   guideId: string;
   field: 'title' | 'description';
-  /** The field's name for the person: "Step title". */
-  label: string;
-}
-
-/** What was typed into a field and is not yet confirmed as saved. */
-export interface UnsavedEdit extends SavedText {
   value: string;
   /** The stored text that the edit was made on. */
   base: string;
+  /** The field's name for the person: "Step title". */
+  label: string;
   /** New for every edit. */
   token: string;
   /** Why it could not be saved. */
@@ -39,7 +35,7 @@ interface SaveRecovery {
 
 const STORAGE = 'dovra.unsaved-edits.v1';
 
-export function editKey({ entity, id, field }: Pick<SavedText, 'entity' | 'id' | 'field'>): string {
+export function editKey({ entity, id, field }: Pick<UnsavedEdit, 'entity' | 'id' | 'field'>): string {
   return `${entity}:${id}:${field}`;
 }
 
@@ -156,14 +152,7 @@ async function store({ entity, id, field, value }: UnsavedEdit): Promise<void> {
   await api[entity === 'guide' ? 'guides' : 'steps'].update(id, { [field]: value });
 }
 
-/** Also of a step in the trash. Undefined when it is no longer in the library. */
-export async function readText(text: SavedText): Promise<string | undefined> {
-  const record =
-    (await stored(text)) ?? (await api.steps.listTrash(text.guideId)).find(({ id }) => id === text.id);
-  return useSaveRecovery.getState().entries.get(editKey(text))?.value ?? record?.[text.field];
-}
-
-async function stored({ entity, id, guideId }: SavedText): Promise<Guide | Step | null | undefined> {
+async function stored({ entity, id, guideId }: UnsavedEdit): Promise<Guide | Step | null | undefined> {
   if (entity === 'guide') return api.guides.get(id);
   return (await api.steps.list(guideId)).find((step) => step.id === id);
 }

@@ -20,26 +20,17 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
   // The answer may name a step in plain words, whose number nobody corrects for the readers.
   const text = numberedForReaders(useEditor.getState().steps)(html);
 
-  await answerInText(
-    editor,
-    range,
-    askFor(text, action),
-    (tr, { from, to, changed }, body) => {
-      if (changed) throw new Error('The text was changed while the AI rewrote it, so it was left as it is.');
-      const parser = RichTextParser.fromSchema(schema);
-      const { selection } = tr;
-      // A reopened text has come in already.
-      const first = tr.steps.length;
-      const isWhole = from === Selection.atStart(tr.doc).from && to === Selection.atEnd(tr.doc).to;
-      // An open slice joins the paragraph around a selection instead of splitting it.
-      if (whole && isWhole) replaceChanged(tr, parser.parse(body));
-      else tr.replaceRange(from, to, parser.parseSlice(body));
-      // Left selected, the new text would be lost to the next key.
-      if (selection.from < to && selection.to > from)
-        tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.slice(first).map(to)), -1));
-    },
-    'Before AI rewrite',
-  );
+  await answerInText(editor, range, askFor(text, action), (tr, { from, to }, body) => {
+    const parser = RichTextParser.fromSchema(schema);
+    const { selection } = tr;
+    const isWhole = from === Selection.atStart(tr.doc).from && to === Selection.atEnd(tr.doc).to;
+    // An open slice joins the paragraph around a selection instead of splitting it.
+    if (whole && isWhole) replaceChanged(tr, parser.parse(body));
+    else tr.replaceRange(from, to, parser.parseSlice(body));
+    // Left selected, the new text would be lost to the next key.
+    if (selection.from < to && selection.to > from)
+      tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
+  });
 }
 
 /** Answers have no blanks and empty lines at their ends, so those of the text must stay. */

@@ -3,9 +3,8 @@ import { useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { useAbort } from '../useAbort';
-import { answerInText } from './answerInText';
+import { dispatchAlone } from './answerInText';
 import { checkReady } from './checkReady';
-import { insertSpoken } from './insertSpoken';
 
 const WEBM = 'audio/webm';
 const OPUS = 'audio/webm;codecs=opus';
@@ -30,15 +29,15 @@ async function record(stream: MediaStream, stop: AbortSignal): Promise<Blob> {
   }
 }
 
-async function transcribe(audio: Blob): Promise<string> {
-  return api.ai.transcribe(new Uint8Array(await audio.arrayBuffer()), WEBM);
+/** Writes what was said at the cursor, parted from the word before. */
+async function insertSpoken(editor: Editor, audio: Blob): Promise<void> {
+  const text = await api.ai.transcribe(new Uint8Array(await audio.arrayBuffer()), WEBM);
+  if (!text) return toast("Didn't catch anything. Try again a little closer to the microphone.");
+  if (editor.isDestroyed) throw new Error('The text was closed before your words could be written there.');
+  const { tr, selection } = editor.state;
+  const gap = /[\p{L}\p{N}.,:;!?]$/u.test(selection.$from.nodeBefore?.text ?? '') ? ' ' : '';
+  dispatchAlone(editor, tr.insertText(`${gap}${text} `));
 }
-
-const writeSpoken = (editor: Editor, audio: Blob) =>
-  answerInText(editor, editor.state.selection, transcribe(audio), (tr, place, text) => {
-    if (text) insertSpoken(tr, place, text);
-    else toast("Didn't catch anything. Try again a little closer to the microphone.");
-  });
 
 export function useDictation(editor: Editor) {
   const [phase, setPhase] = useState<'idle' | 'opening' | 'recording' | 'transcribing'>('idle');
@@ -53,7 +52,7 @@ export function useDictation(editor: Editor) {
     const audio = await record(stream, stop);
     if (audio.size === 0) return;
     setPhase('transcribing');
-    await writeSpoken(editor, audio);
+    await insertSpoken(editor, audio);
   }
 
   async function toggle(): Promise<void> {

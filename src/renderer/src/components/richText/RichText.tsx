@@ -3,9 +3,7 @@ import { EditorContent, useEditor } from '@tiptap/react';
 import { type FocusEvent, type MouseEvent, useMemo, useState } from 'react';
 import type { SaveText } from '@/lib/draft';
 import { hasFiles } from '@/lib/droppedImages';
-import type { SavedText } from '@/stores/unsavedEdits';
 import { extensions, parseOptions } from './extensions';
-import { useOpenField } from './openFields';
 import { adaptPasted } from './pastedHtml';
 import type { StepLinkTarget } from './StepLinkMenu';
 import { Toolbar } from './Toolbar';
@@ -13,8 +11,6 @@ import { useRichDraft } from './useRichDraft';
 import './richText.css';
 
 interface RichTextProps {
-  /** What the field edits. */
-  text: SavedText;
   /** Rich text; empty when there is none. */
   value: string;
   /** The value as it is stored, where the steps that it names may have older numbers. */
@@ -40,7 +36,6 @@ const leaveFiles = (_: unknown, { dataTransfer }: DragEvent) =>
 
 /** A formatted text that saves itself: when the typing pauses, and when it is left. */
 export function RichText({
-  text,
   value,
   stored = value,
   onCommit,
@@ -76,7 +71,6 @@ export function RichText({
     onUpdate: () => draft.typed(),
   });
   const draft = useRichDraft(editor, value, stored, onCommit);
-  useOpenField(editor, text);
 
   /** A text being edited takes the click for its cursor, unless Ctrl is held. */
   const followed = (event: MouseEvent) => {

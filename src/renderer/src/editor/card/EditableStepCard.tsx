@@ -5,7 +5,7 @@ import { CommitLine } from '@/components/CommitField';
 import { RichText } from '@/components/richText/RichText';
 import { revealStep } from '../revealStep';
 import { stepById, useEditor } from '../store';
-import { savedText, useSavedText } from '../useSavedText';
+import { useSavedText } from '../useSavedText';
 import { Callouts } from './Callouts';
 import { CardFrame, CardNumber } from './CardFrame';
 import { Choices } from './Choices';
@@ -71,7 +71,6 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
         <Callouts step={step} position="before-description" />
         <RichText
           {...description}
-          text={savedText(step, 'description')}
           value={renumberLinks(description.value, numberIn(stepLinks))}
           stored={description.value}
           ariaLabel={`${label} description`}

@@ -12,7 +12,7 @@ import { editorActions } from '../commands';
 import type { EditorDialog } from '../editorDialog';
 import { insertPoint } from '../insertionPoint';
 import { useEditor } from '../store';
-import { savedText, useSavedText } from '../useSavedText';
+import { useSavedText } from '../useSavedText';
 import { EmptyGuide } from './EmptyGuide';
 import { InsertBar } from './InsertBar';
 import { ReusableBanner } from './ReusableBanner';
@@ -40,7 +40,6 @@ export function GuideDocument({ guide, openDialog }: GuideDocumentProps) {
           {...introduction}
           value={renumberLinks(introduction.value, numberIn(flat))}
           stored={introduction.value}
-          text={savedText(guide, 'description')}
           ariaLabel="Guide description"
           placeholder="Add an introduction: what this guide helps someone do…"
           className="guide-introduction"
