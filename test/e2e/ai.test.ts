@@ -253,21 +253,6 @@ test('a rewrite gets the numbers that readers see, and the editor shows its own'
   expect(provider.asked[0]!.text).toContain('>step 1</a>');
 });
 
-test('a rewrite leaves a name in the text that the screenshots hide, and does not tell it', async () => {
-  const bounds = { x: 0, y: 0, width: 90, height: 20 };
-  const annotations = [{ kind: 'blur', id: 'a', reason: 'manual', ...bounds } as const];
-  const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds } };
-  const description = '<p>Open Keller, Anna</p>';
-  await open({ title: 'Click "Keller, Anna"', description, imagePath: '1.png', annotations, capture });
-  provider.answer = ({ text }) => text.replace('Open', 'Now open');
-  const field = page.getByRole('article', { name: 'Step 1' }).locator('.ProseMirror');
-  await field.getByText('Open').click();
-  await press('AI writing tools');
-  await page.getByRole('menuitem', { name: 'Simplify' }).click();
-  await expect.poll(() => field.textContent()).toBe('Now open Keller, Anna');
-  expect(provider.asked[0]!.text).not.toContain('Keller');
-});
-
 test('a selection is rewritten in its paragraph, and dictation sends what the microphone heard', async () => {
   await open({ title: 'Edit', description: '<p>Keep this wrod</p>' });
   const description = async () => (await stored())[0]!.description;

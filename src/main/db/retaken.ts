@@ -4,7 +4,7 @@ import type { RefitEdits } from '@shared/library';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import type { KnownBlur } from '@shared/transfer/package/guidePackage';
 import type { Db } from './database';
-import { type HiddenOn, hiddenOn, isOrigin, isUnder, keepOn, onStep, type Place, withKnown } from './hidden';
+import { type HiddenOn, hiddenOn, isUnder, keepOn, onStep, type Place, withKnown } from './hidden';
 
 /**
  * A retaken screenshot shows the same as the one before, in other places. What somebody hides on one of them is to be
@@ -44,15 +44,6 @@ function lineOf(all: readonly HiddenOn[], picture: string, isSame = false): stri
     if (from) line.add(from.picture);
   }
   return [...line];
-}
-
-/** The last of each picture that was removed, or replaced by one that shows something else. */
-export function replacedOn(db: Db, stepId: string, shown: string | null): HiddenOn[] {
-  const all = onStep(db, stepId).filter((on) => !isOrigin(on));
-  const firstOf = (picture: string) => lineOf(all, picture).at(-1)!;
-  const last = new Map(all.map((on) => [firstOf(on.picture), on]));
-  if (shown) last.delete(firstOf(shown));
-  return [...last.values()];
 }
 
 /** The one that this picture was turned from, maybe in several turns, or itself. */

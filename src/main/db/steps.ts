@@ -17,8 +17,8 @@ import {
 } from '@shared/steptree';
 import { type Clock, type Db, transaction } from './database';
 import { hideInFormerSteps } from './formerSteps';
-import { hiddenIn, isOrigin, keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
-import { keepRetaken, replacedOn } from './retaken';
+import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
+import { keepRetaken } from './retaken';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
@@ -257,30 +257,6 @@ export class StepRepo extends StepTable {
   override listTrash(guideId: string): Step[] {
     hideInFormerSteps(this, guideId);
     return super.listTrash(guideId);
-  }
-
-  /**
-   * What the guide no longer shows: deleted steps, and the others with pictures that were removed or replaced. So of the
-   * guides that its steps were copied from, with all that these show.
-   */
-  listEarlier(guideId: string): Step[] {
-    const origins = new Set(hiddenIn(this.db, guideId).flatMap((on) => (isOrigin(on) ? on.picture : [])));
-    origins.delete(guideId);
-    return [
-      ...this.listGone(guideId),
-      ...[...origins].flatMap((id) => [...this.list(id), ...this.listGone(id)]),
-    ];
-  }
-
-  private listGone(guideId: string): Step[] {
-    return this.listAll(guideId).flatMap((step) => {
-      const { id, imagePath, originalImagePath, deletedAt } = step;
-      const gone = replacedOn(this.db, id, imagePath).map(({ picture, blurs }) => ({
-        ...{ ...step, imagePath: picture, originalImagePath: originalImagePath ?? imagePath },
-        ...{ annotations: blurs, crop: null, ocrText: null },
-      }));
-      return deletedAt ? [step, ...gone] : gone;
-    });
   }
 
   restore(ids: readonly string[]): void {

@@ -10,7 +10,7 @@ import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import { isAsStrong, missingBlurs, withoutUncovered } from '@shared/sensitive/missingBlurs';
-import { HIDDEN, isScanned, joinLines, readableText, UNSCANNED } from '@shared/sensitive/readableText';
+import { HIDDEN, isScanned, joinLines, UNSCANNED } from '@shared/sensitive/readableText';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import { isPlainName } from '@shared/transfer/package/guidePackage';
@@ -421,15 +421,6 @@ export class ScanService {
     if (!isMasked) return (await this.words(stepId)).filter(({ text }) => text !== UNSCANNED.text);
     const read = await this.read(stepId);
     return read ? wordsOf(read.text) : [];
-  }
-
-  /** The text that somebody's blurs leave in sight on a picture that its step no longer shows. */
-  async textOf({ guideId, imagePath, annotations }: Step): Promise<string | null> {
-    const blurs = annotations.filter(isBlur);
-    const isHiding = blurs.some(({ reason }) => reason === 'manual');
-    if (!imagePath || !isHiding || !this.isHere({ guideId, picture: imagePath })) return null;
-    const read = await this.recognize(guideId, imagePath, true).catch(() => null);
-    return read && joinLines(readableText(wordsOf(read), blurs));
   }
 
   /** Where a search finds a text in a picture of the step, also when that was turned since. */

@@ -8,7 +8,6 @@ import { importStepsWithFiles } from '../library/importSteps';
 import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
-import { comesFromHiding, hidesAnything, packageFromDb } from '../transfer/guidePackage';
 import type { Notify } from './changes';
 import { stepBlurOperations } from './stepBlurs';
 import { stepPictureOperations } from './stepPictures';
@@ -24,11 +23,8 @@ export interface StepUses {
   notify: Notify;
 }
 
-/** What tells which part of a step's picture can be seen. */
-const SHOWN = 'id, image_path, annotations, crop';
-
 export function stepOperations(uses: StepUses): ServedApi['steps'] {
-  const { steps, files, scan, onStepUpdated, notify } = uses;
+  const { steps, files, onStepUpdated, notify } = uses;
   return {
     ...stepPictureOperations(uses),
     ...stepBlurOperations(uses),
@@ -36,16 +32,6 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
     list: (guideId) => steps.list(guideId),
     listTrash: (guideId) => steps.listTrash(guideId),
 
-    async listEarlier(guideId) {
-      const earlier = steps.listEarlier(guideId);
-      const texts = await Promise.all(earlier.map((step) => step.ocrText ?? scan.textOf(step)));
-      return earlier.map((step, at) => ({ ...step, ocrText: texts[at]! }));
-    },
-
-    isAnyHidden(guideId, stepId) {
-      const guide = packageFromDb(steps.db, guideId, SHOWN);
-      return hidesAnything(guide) || guide.steps.some((step) => step.id === stepId && comesFromHiding(step));
-    },
     create: (guideId, input) => notify(steps.create(guideId, input)),
 
     update(id, patch) {

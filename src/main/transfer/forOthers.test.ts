@@ -91,7 +91,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         capture: {
           window: titled.text,
           url: `https://www.${addressed.text}/`,
-          element: { name: text, controlType: 'Edit', bounds },
+          element: { name: text, controlType: 'ListItem', bounds },
           typed: { text, secret: false },
         },
       });
@@ -139,7 +139,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         }
         if (!sights.every((sight) => sight === 'seen')) continue;
         expect(read[at], said).toEqual(word);
-        for (const part of ['window', 'url', 'element', 'typed'] as const)
+        for (const part of ['element', 'typed'] as const)
           if (JSON.stringify(noted[part]).includes(text))
             expect(step.capture![part], said).toEqual(noted[part]);
       }

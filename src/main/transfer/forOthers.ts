@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { hiddenAreas } from '@shared/annotations/hiddenAreas';
 import { noApproval } from '@shared/approval';
-import { shownText, withoutHiddenDetails } from '@shared/capture/hiddenDetails';
+import { detailsForOthers, textForOthers } from '@shared/capture/forOthers';
 import { withoutSignOff } from '@shared/export/applyApproval';
 import { runPool } from '@shared/runPool';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
@@ -11,7 +11,6 @@ import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
-import { comesFromHiding, hidesAnything } from './guidePackage';
 import { burnedName, formsOf } from './sharedPictures';
 
 interface SharedGuide {
@@ -33,9 +32,6 @@ export async function forOthers(whole: GuidePackage, files: GuideFiles): Promise
   const end = () => rm(folder, { recursive: true, force: true });
   const clear = packagePictures(files, { guide, steps });
   const burned = new Map<string, string>();
-  const [detailsOf, detailsOfCopy] = [hidesAnything(whole), true].map((hidesMore) =>
-    withoutHiddenDetails(steps, hidesMore),
-  );
   const shared = steps.map((step) => {
     const imagePath = step.imagePath && burnedName(step.imagePath, hiddenAreas(step));
     return {
@@ -43,8 +39,8 @@ export async function forOthers(whole: GuidePackage, files: GuideFiles): Promise
       imagePath,
       originalImagePath: null,
       hidden: formsOf(step, imagePath),
-      capture: comesFromHiding(step) ? detailsOfCopy!(step) : detailsOf!(step),
-      ...shownText(step),
+      capture: detailsForOthers(step),
+      ...textForOthers(step),
     };
   });
   const results = await runPool(steps, BURNS_AT_ONCE, async (step, place) => {

@@ -19,11 +19,6 @@ import { operations } from './operations';
 export interface StepsApi {
   list(guideId: string): Promise<Step[]>;
   listTrash(guideId: string): Promise<Step[]>;
-  /**
-   * What the guide no longer shows: deleted steps, and the others with pictures that were removed or replaced. So of the
-   * guides that its steps were copied from, with all that these show.
-   */
-  listEarlier(guideId: string): Promise<Step[]>;
   create(guideId: string, input: StepInput): Promise<Step>;
   update(id: string, patch: StepPatch): Promise<Step>;
   updateMany(ids: string[], patch: StepPatch): Promise<void>;
@@ -43,11 +38,6 @@ export interface StepsApi {
   scan(ids: string[], everyKind?: boolean): Promise<ScanAnswer>;
   /** How many of the guide's steps still wait for their background scan. */
   queuedScans(guideId: string): Promise<number>;
-  /**
-   * Whether a picture that the guide shows or has shown holds more than can be seen now, or one of the guide that this step
-   * was copied from.
-   */
-  isAnyHidden(guideId: string, stepId?: string): Promise<boolean>;
   clearBlurs(ids: string[]): Promise<number>;
   /** With `seen`, the ids of all marks that the caller knows of, stored blurs that are not among them stay. */
   setImageEdits(id: string, edits: ImageEdits, seen?: string[]): Promise<Step>;
@@ -68,7 +58,6 @@ export interface StepsApi {
 export const stepsMethods = operations<StepsApi>()(
   'list',
   'listTrash',
-  'listEarlier',
   'create',
   'update',
   'updateMany',
@@ -86,7 +75,6 @@ export const stepsMethods = operations<StepsApi>()(
   'saveImageAs',
   'scan',
   'queuedScans',
-  'isAnyHidden',
   'clearBlurs',
   'setImageEdits',
   'turnImage',

@@ -5,12 +5,13 @@ import {
   type SummaryInput,
   summaryPrompt,
 } from '@shared/ai/prompts';
+import { lacksName, titleForAi } from '@shared/capture/forOthers';
 import { htmlToText, sanitizeStored } from '@shared/export/richtext';
 import { cutText } from '@shared/json';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders, readersNumbers } from '@shared/stepLinks';
 import { useSettings } from '@/stores/settings';
-import { ask, readSteps } from './requests';
+import { ask, scannedSteps } from './requests';
 
 type StepText = SummaryInput['steps'][number];
 
@@ -33,21 +34,25 @@ export async function writeIntroduction(
   written?: ReadonlyMap<string, Pick<StepText, 'title' | 'description'>>,
 ): Promise<SummaryAnswer> {
   // The introduction may name steps, so it goes by what readers will see.
-  const { steps: whole, names } = await readSteps(guide.id, signal);
+  const whole = await scannedSteps(guide.id, { signal });
+  const byId = new Map(whole.map((step) => [step.id, step]));
   const numbers = readersNumbers(whole);
   const numbered = numberedForReaders(whole);
-  const steps = all.flatMap(({ id, title, description }): StepText[] => {
-    const number = numbers.get(id);
-    if (number === undefined) return [];
-    const texts = written?.get(id) ?? { title, description: htmlToText(numbered(description)) };
-    const short = cutText(names.hide(texts.description, id), DESCRIPTION_CHARACTERS);
-    return [{ number, title: names.hide(texts.title, id), description: short }];
+  const steps = all.flatMap(({ id }): StepText[] => {
+    const [step, number] = [byId.get(id), numbers.get(id)];
+    if (!step || number === undefined) return [];
+    const { title = step.title, description = htmlToText(numbered(step.description)) } =
+      written?.get(id) ?? {};
+    const short = cutText(description, DESCRIPTION_CHARACTERS);
+    return [{ number, title: titleForAi({ ...step, title }), description: short }];
   });
-  const prompt = summaryPrompt({ title: names.hide(guide.title), steps }, useSettings.getState().settings.ai);
-  const answer = parseSummaryAnswer(await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal));
+  const prompt = summaryPrompt({ title: guide.title, steps }, useSettings.getState().settings.ai);
+  const { title, intro } = parseSummaryAnswer(
+    await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal),
+  );
   return {
-    title: names.restore(answer.title, guide.title) || guide.title,
-    intro: names.restore(answer.intro, '') || introOf(guide, whole),
+    title: title && !lacksName(title) ? title : guide.title,
+    intro: intro || introOf(guide, whole),
   };
 }
 

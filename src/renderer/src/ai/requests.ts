@@ -1,18 +1,16 @@
 import type { AiImage, AiRequest } from '@shared/ai/types';
-import { HiddenNames } from '@shared/capture/hiddenNames';
 import { ENTITIES } from '@shared/export/richtext';
 import type { Step } from '@shared/records';
 import { useEditor } from '@/editor/store';
 import { toDataUri } from '@/export/images';
-import { waitForScans } from '@/export/waitForScans';
+import { type ScanWait, waitForScans } from '@/export/waitForScans';
 
 export const newRequestId = (): string => crypto.randomUUID();
 
-/** A guide's steps, once they are scanned, and the names that no request may tell of them. */
-export async function readSteps(guideId: string, signal?: AbortSignal) {
-  await waitForScans(guideId, { signal });
-  const steps = await api.steps.list(guideId);
-  return { steps, names: new HiddenNames(steps, await api.steps.listEarlier(guideId)) };
+/** A guide's steps with all their blurs, which tell what a request may say of them. */
+export async function scannedSteps(guideId: string, wait?: ScanWait): Promise<Step[]> {
+  await waitForScans(guideId, wait);
+  return api.steps.list(guideId);
 }
 
 /** Sends a writing request with the open guide's own instructions. The signal cancels it in the core. */

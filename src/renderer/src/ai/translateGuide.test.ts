@@ -1,20 +1,18 @@
 import type { AiRequest } from '@shared/ai/types';
 import { beforeEach, expect, test } from 'vitest';
 import { realCore } from '../../../../test/support/realCore';
-import { picture, type TestService } from '../../../main/service/testService';
 import { translateGuide } from './translateGuide';
 
 /** What the model makes of the texts it is sent. */
 let answer: (texts: string) => string | Promise<string>;
 let guideId: string;
-let core: TestService;
 
 const titles = async () => (await api.guides.list()).map(({ title }) => title).sort();
 const translate = () =>
   translateGuide(guideId, 'Loud', { signal: new AbortController().signal, onProgress() {} });
 
 beforeEach(async () => {
-  core = realCore();
+  const core = realCore();
   const complete = ({ text }: AiRequest) => answer(text);
   Object.assign(core.api, { ai: { complete } });
   guideId = (await api.guides.create({ title: 'Sign in' })).id;
@@ -48,73 +46,6 @@ test.each([
   answer = given;
   await expect(translate()).rejects.toThrow('no translation');
   expect(await titles()).toEqual(['Sign in']);
-});
-
-const BOUNDS = { x: 0, y: 0, width: 90, height: 20 };
-const BLUR = { kind: 'blur', id: 'a', reason: 'manual', ...BOUNDS } as const;
-
-async function replaceAndTurn(id: string): Promise<void> {
-  await api.steps.replaceImage(id, picture());
-  const edits = { annotations: [], click: null, capture: null, crop: null };
-  await api.steps.turnImage(id, picture(1), edits, 'rotate-right');
-}
-
-async function hideOnSecond(id: string): Promise<void> {
-  await api.steps.clearBlurs([id]);
-  await api.steps.replaceImage(id, picture());
-  await api.steps.setImageEdits(id, { annotations: [BLUR], crop: null });
-  await api.steps.removeImage(id);
-}
-
-async function copyOthers(id: string): Promise<void> {
-  const others = (await api.steps.list(guideId)).filter((step) => step.id !== id);
-  guideId = (await api.guides.create({ title: 'Sign in' })).id;
-  await api.steps.importSteps(
-    others.map((step) => step.id),
-    guideId,
-    null,
-  );
-}
-
-test.each<[string, (id: string) => unknown]>([
-  ['hides', () => {}],
-  ['hid before it was removed', (id) => api.steps.removeImage(id)],
-  ['hid before it was replaced', (id) => api.steps.replaceImage(id, picture())],
-  ['hid before another one was turned', replaceAndTurn],
-  ['hid when it was the second one', hideOnSecond],
-  ['of a deleted step hid', (id) => api.steps.trash([id])],
-  ['of a step hides that was not copied', copyOthers],
-])('a name that the picture %s is not sent, and stays in the translated titles', async (_, change) => {
-  const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds: BOUNDS } };
-  const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [BLUR], capture };
-  const { id } = await api.steps.create(guideId, click);
-  await api.steps.create(guideId, { title: 'Click "Edit Keller, Anna"' });
-  await change(id);
-  answer = (texts) => {
-    expect(texts).not.toContain('Keller');
-    // So models escape brackets in their JSON.
-    return texts
-      .replaceAll('Click', 'Klicke auf')
-      .replaceAll('[[', '\\\\[\\\\[')
-      .replaceAll(']]', '\\\\]\\\\]');
-  };
-  const { copy } = await translate();
-  expect((await api.steps.list(copy.id)).at(-1)!.title).toBe('Klicke auf "Edit Keller, Anna"');
-});
-
-test('what stood in sight on a removed picture is sent', async () => {
-  const { screen } = core;
-  screen.text = 'Save';
-  const annotations = [{ ...BLUR, y: 300 }];
-  const [step] = await api.steps.addImages(guideId, [picture()], null);
-  await api.steps.update(step!.id, { title: 'Click "Save"' });
-  await api.steps.setImageEdits(step!.id, { annotations, crop: null });
-  await api.steps.removeImage(step!.id);
-  answer = (texts) => {
-    expect(texts).toContain('Click \\"Save\\"');
-    return texts.replaceAll('Click', 'Klicke auf');
-  };
-  await translate();
 });
 
 test('a translation names linked steps by their present numbers', async () => {

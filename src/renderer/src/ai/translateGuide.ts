@@ -8,7 +8,7 @@ import { decodeEntities, richFromTyped, sanitizeStored } from '@shared/export/ri
 import type { CopyTexts } from '@shared/library';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders } from '@shared/stepLinks';
-import { ask, readSteps } from './requests';
+import { ask } from './requests';
 
 interface Translating {
   signal: AbortSignal;
@@ -31,13 +31,10 @@ export async function translateGuide(
   target: string,
   { signal, onProgress }: Translating,
 ): Promise<Translation> {
-  const { steps, names } = await readSteps(guideId, signal);
-  const guide = await api.guides.get(guideId);
+  const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
   if (!guide) throw new Error('This guide is no longer available.');
   const segments = segmentsOf(guide, steps);
-  const batches = batchSegments(
-    segments.map(({ id, text }) => ({ id, text: names.hide(text, id.split(':')[0]) })),
-  );
+  const batches = batchSegments(segments);
   const translations = new Map<string, string>();
   onProgress(0, batches.length);
   for (const [index, batch] of batches.entries()) {
@@ -45,11 +42,7 @@ export async function translateGuide(
       { feature: 'ai.translate', ...translatePrompt(batch, target), maxTokens: 8000 },
       signal,
     );
-    const translated = parseTranslateAnswer(answer, batch, (text) => names.mend(text));
-    for (const { id, text: source } of segments) {
-      const text = translated.get(id);
-      if (text) translations.set(id, names.restore(text, source));
-    }
+    for (const [id, text] of parseTranslateAnswer(answer, batch)) translations.set(id, text);
     onProgress(index + 1, batches.length);
   }
   if (segments.every(({ id, text }) => (translations.get(id) ?? text) === text))

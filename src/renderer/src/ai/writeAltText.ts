@@ -2,20 +2,17 @@ import { parseAltAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompt
 import type { Step } from '@shared/records';
 import { useEditor } from '@/editor/store';
 import { useSettings } from '@/stores/settings';
-import { aiScreenshot, ask, readSteps } from './requests';
+import { aiScreenshot, ask, scannedSteps } from './requests';
 
 export async function writeAltText({ id, guideId }: Step, number: string): Promise<string> {
   const { ai } = useSettings.getState().settings;
   if (!ai.sendScreenshots)
     throw new Error('Alt text needs the screenshot: turn on "Send screenshots" in Settings → AI');
-  const { steps, names } = await readSteps(guideId);
-  const step = steps.find((other) => other.id === id);
+  const step = (await scannedSteps(guideId)).find((other) => other.id === id);
   const image = step && (await aiScreenshot(step));
   if (!image) throw new Error('This step has no screenshot');
-  const hidesMore = await api.steps.isAnyHidden(guideId, id);
-  const guide = { title: useEditor.getState().guide?.title ?? '', steps, hidesMore, names };
-  const context = stepContext(step, guide, number, null, null, true);
+  const guideTitle = useEditor.getState().guide?.title ?? '';
+  const context = stepContext(step, guideTitle, number, null, null, true);
   const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });
-  const answer = await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 });
-  return names.restore(parseAltAnswer(answer), '');
+  return parseAltAnswer(await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 }));
 }

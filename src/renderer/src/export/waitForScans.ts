@@ -4,7 +4,7 @@ import { stopIfCancelled } from './cancelled';
 const POLL_MS = 150;
 const LABEL = 'Blurring sensitive info';
 
-interface ScanWait {
+export interface ScanWait {
   signal?: AbortSignal;
   /** Called only while there is something to wait for. */
   onProgress?: (done: number, total: number, label: string) => void;

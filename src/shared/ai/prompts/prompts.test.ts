@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { HiddenNames } from '../../capture/hiddenNames';
 import type { Step } from '../../records';
 import { defaultSettings } from '../../settings';
 import {
@@ -42,19 +41,10 @@ test.each([
 
 test('a password never enters the prompt', () => {
   const capture = { element: { name: 'Password' }, typed: { text: 'hunter2', secret: true } };
-  const step = { title: '', description: '<p>A &amp; B</p>', annotations: [], capture } as unknown as Step;
-  const context = stepContext(
-    step,
-    { title: '', steps: [], names: new HiddenNames([]) },
-    '2.1',
-    null,
-    null,
-    false,
-    {
-      narration: 'Say "hi"',
-      previousScreen: true,
-    },
-  );
+  const texts = { title: '', description: '<p>A &amp; B</p>' };
+  const step = { ...texts, originalImagePath: null, annotations: [], capture } as unknown as Step;
+  const extras = { narration: 'Say "hi"', previousScreen: true };
+  const context = stepContext(step, '', '2.1', null, null, false, extras);
   const options = { tone: 'formal', language: '', titles: true, descriptions: false, alt: false } as const;
   expect(stepWriterPrompt(context, options).text.split('\n')).toEqual([
     'Guide: (untitled)',
@@ -68,39 +58,6 @@ test('a password never enters the prompt', () => {
     `Narration while recording this step: "Say 'hi'"`,
     'Keep the current description (return it unchanged).',
   ]);
-});
-
-test('a control that a blur hides is not named, nor is a page by its name', () => {
-  const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 8, y: 8, width: 80, height: 24 } as const;
-  const url = 'https://clinic.example/record?name=Keller';
-  const record = {
-    name: 'Keller, Anna',
-    controlType: 'Hyperlink',
-    bounds: { x: 10, y: 10, width: 70, height: 20 },
-  };
-  const step = (name: string, marks: Step['annotations'], typed?: string) =>
-    ({
-      title: marks.length > 0 ? '' : `Click "${name}"`,
-      description: '',
-      imagePath: 'record.png',
-      originalImagePath: null,
-      annotations: marks,
-      ocrText: 'Patient ••••••• ••••',
-      capture: { url, element: { ...record, name }, typed: typed && { text: typed, secret: false } },
-    }) as Step;
-  const steps = [step('Keller, Anna', [blur]), step('Print', []), step('Patient', [blur], 'Keller')];
-  const told = (of: readonly Step[]) =>
-    of.map((each) => {
-      const guide = { title: '', steps: of, names: new HiddenNames(of) };
-      const { element, url, typed } = stepContext(each, guide, '1', null, null, true);
-      return [element, url, typed];
-    });
-  expect(told(steps)).toEqual([
-    [null, null, null],
-    ['Hyperlink named "Print"', null, null],
-    ['Hyperlink named "Patient"', null, '(text omitted for privacy; do not infer it)'],
-  ]);
-  expect(told(steps.slice(1, 2))).toEqual([['Hyperlink named "Print"', url, null]]);
 });
 
 test('answers become safe rich text', () => {

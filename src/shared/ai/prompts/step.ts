@@ -1,8 +1,6 @@
 import type { CaptureDetails } from '../../capture';
-import { withoutHiddenDetails } from '../../capture/hiddenDetails';
-import type { HiddenNames } from '../../capture/hiddenNames';
+import { detailsForOthers, titleForAi } from '../../capture/forOthers';
 import { htmlToText } from '../../export/richtext';
-import { textOr } from '../../json';
 import type { Step } from '../../records';
 import { extractJson } from './extractJson';
 import { type AiPrompt, lines, styleLine, type WritingStyle } from './prompt';
@@ -45,44 +43,29 @@ function typedText(typed: CaptureDetails['typed']): string | null {
   return typed.text || '(text omitted for privacy; do not infer it)';
 }
 
-interface WholeGuide {
-  title: string;
-  steps: readonly Step[];
-  /** Tells of pictures that the guide no longer shows. */
-  hidesMore?: boolean;
-  names: HiddenNames;
-}
-
-/** What is hidden in one picture must not be told by another step. */
 export function stepContext(
   step: Step,
-  { title: guideTitle, steps, hidesMore, names }: WholeGuide,
+  guideTitle: string,
   number: string,
   before: Step | null,
   after: Step | null,
   hasScreenshot: boolean,
   extras: { narration?: string | null; previousScreen?: boolean } = {},
 ): StepContext {
-  const tell = (each: Step) => ({
-    ...each,
-    title: names.hide(each.title, each.id),
-    description: names.hide(each.description, each.id),
-  });
-  const { element, app, url, typed } = withoutHiddenDetails(steps.map(tell), hidesMore)(tell(step)) ?? {};
-  const named = element?.name && names.hide(element.name, step.id);
+  const { element, app, url, typed } = detailsForOthers(step) ?? {};
   return {
-    guideTitle: names.hide(guideTitle),
+    guideTitle,
     number,
-    title: names.hide(step.title, step.id),
-    description: names.hide(htmlToText(step.description), step.id),
-    previous: (before && names.hide(before.title, before.id)) || null,
-    next: (after && names.hide(after.title, after.id)) || null,
-    element: named ? `${element.controlType || 'control'} named "${named}"` : null,
+    title: titleForAi(step),
+    description: htmlToText(step.description),
+    previous: (before && titleForAi(before)) || null,
+    next: (after && titleForAi(after)) || null,
+    element: element?.name ? `${element.controlType || 'control'} named "${element.name}"` : null,
     app: app || null,
     url: url || null,
     typed: typedText(typed),
     hasScreenshot,
-    narration: names.hide(extras.narration?.trim() ?? '', step.id) || null,
+    narration: extras.narration?.trim() || null,
     previousScreen: hasScreenshot && Boolean(extras.previousScreen),
   };
 }
@@ -130,16 +113,11 @@ export function stepWriterPrompt(ctx: StepContext, opts: StepWriterOptions): AiP
   };
 }
 
-/** `complete` gets each text before that is cut. */
-export function parseStepAnswer(
-  answer: string,
-  complete = (text: string, _of: keyof StepAnswer) => text,
-): StepAnswer {
+export function parseStepAnswer(answer: string): StepAnswer {
   const json = extractJson(answer);
-  const textOf = (key: keyof StepAnswer) => complete(textOr(json[key], ''), key);
-  const title = clean(textOf('title'), 120).replace(/\.$/, '');
+  const title = clean(json.title, 120).replace(/\.$/, '');
   if (!title) throw new Error('The AI answer had no title');
-  return { title, description: plain(textOf('description'), 1200), alt: clean(textOf('alt'), 300) };
+  return { title, description: plain(json.description, 1200), alt: clean(json.alt, 300) };
 }
 
 export function parseAltAnswer(answer: string): string {

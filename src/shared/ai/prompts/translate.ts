@@ -24,15 +24,13 @@ export function translatePrompt(segments: readonly TranslationSegment[], target:
 export function parseTranslateAnswer(
   answer: string,
   segments: readonly TranslationSegment[],
-  mend = (text: string) => text,
 ): Map<string, string> {
   const json = extractJson(answer);
   if (!Array.isArray(json)) throw new Error('The AI answer was not a list');
   const translations = new Map<string, string>();
-  for (const { id, text: given } of objectsIn(json)) {
+  for (const { id, text } of objectsIn(json)) {
     const source = segments.find((segment) => segment.id === id);
-    if (!source || typeof given !== 'string' || !given.trim()) continue;
-    const text = mend(given);
+    if (!source || typeof text !== 'string' || !text.trim()) continue;
     const tokens = source.text.match(/\[\[[\w-]+\]\]/g) ?? [];
     if (tokens.every((token) => text.includes(token))) translations.set(source.id, text);
   }

@@ -53,32 +53,26 @@ test('the introduction is written from the steps that readers see, with their nu
   expect(text).toContain('Steps:\n1. Sign in\n2. Order');
 });
 
-test('an address that may tell what a reusable step hides is not sent', async () => {
-  complete.mockResolvedValue('{}');
-  const sharedFrom = { guideId: 'set', insertId: 'one', stamp: '' };
-  const blur = { kind: 'blur', id: 'a', reason: 'manual', x: 0, y: 0, width: 9, height: 9 } as const;
-  const capture = { url: 'https://clinic.example/record?name=Keller' };
-  const hidden = { imagePath: '1.png', annotations: [blur], settings: { sharedFrom } };
-  const print = { title: 'Print', imagePath: '2.png', capture };
-  await improve(0, [print]);
-  await improve(0, [hidden, print]);
-  const requests = complete.mock.calls.map(([request]) => request);
-  const aboutSteps = requests.filter(({ feature }) => feature === 'ai.steps');
-  expect(aboutSteps.map((request) => JSON.stringify(request).includes('Keller'))).toEqual([true, false]);
-});
-
-test('a name that the picture hides is not sent, and stays only in the title that has it', async () => {
+test('what a picture hides is not sent, and a suggested title without the name is not offered', async () => {
   complete.mockImplementation(async ({ text }) => {
     const title = /^Current title: (.*)$|^1\. (.*)$/m.exec(text)!.slice(1).join('');
-    return JSON.stringify({ title, description: title, intro: title });
+    return JSON.stringify({ title, description: 'It opens' });
   });
   const bounds = { x: 0, y: 0, width: 90, height: 20 };
   const blur = { kind: 'blur', id: 'a', reason: 'manual', ...bounds } as const;
-  const capture = { element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds } };
+  const capture = {
+    window: 'Keller, Anna',
+    url: 'https://clinic.example/record?name=Keller',
+    element: { name: 'Keller, Anna', controlType: 'Hyperlink', bounds },
+  };
   const click = { title: 'Click "Keller, Anna"', imagePath: '1.png', annotations: [blur], capture };
-  const { rows, intro } = await improve(0, [click]);
+  const { rows, intro } = await improve(0, [click, { title: 'Print' }]);
+  expect(complete).toHaveBeenCalledTimes(3);
   expect(JSON.stringify(complete.mock.calls)).not.toContain('Keller');
-  expect(rows).toMatchObject([{ title: 'Click "Keller, Anna"', description: 'Click "…"' }]);
+  expect(rows).toMatchObject([
+    { title: 'Click "Keller, Anna"', description: 'It opens' },
+    { title: 'Print' },
+  ]);
   expect(intro).toMatchObject({ title: 'Orders' });
 });
 

@@ -1,6 +1,7 @@
 import { parseStepAnswer, type SummaryAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
 import { isRefusal } from '@shared/ai/refusals';
 import type { AiPreferences } from '@shared/ai/types';
+import { lacksName } from '@shared/capture/forOthers';
 import type { Guide } from '@shared/records';
 import { runPool } from '@shared/runPool';
 import { readersNumbers } from '@shared/stepLinks';
@@ -8,7 +9,7 @@ import { waitForScans } from '@/export/waitForScans';
 import { errorMessage } from '@/lib/errorMessage';
 import { useSettings } from '@/stores/settings';
 import { writeIntroduction } from '../introduction';
-import { aiScreenshot, ask, readSteps } from '../requests';
+import { aiScreenshot, ask } from '../requests';
 import type { VideoHints } from '../videoHints';
 import { type Candidate, candidatesOf, planRow, type SuggestionRow, type WriterOptions } from './plan';
 
@@ -69,23 +70,25 @@ export async function generate(run: Generation): Promise<void> {
   show({ ...noReview, rows });
   if (!rows.some(isWork)) return;
 
-  if (ai.sendScreenshots) {
-    const onProgress = () => show({ stage: 'Hiding sensitive information' });
-    show({ stage: 'Writing the steps' });
-    try {
-      await waitForScans(guide.id, { signal, onProgress });
-      if (options.hideSensitive) {
-        onProgress();
-        // Not only the chosen steps: the screen before one of them may go along.
-        await api.steps.scan(candidates.filter(({ step }) => step.imagePath).map(({ step }) => step.id));
-      }
-      candidates = candidatesOf(await api.steps.list(guide.id));
-      rows = plan();
-    } catch (failure) {
-      const error = `Nothing was sent. Dovra couldn’t check the screenshots for sensitive information first: ${errorMessage(failure)} Turn that option off to continue without it.`;
-      show({ ...noReview, error });
-      return;
+  const onProgress = () => show({ stage: 'Hiding sensitive information' });
+  let numbers: ReadonlyMap<string, string>;
+  show({ stage: 'Writing the steps' });
+  try {
+    // Blurs also tell which names are not sent, with and without screenshots.
+    await waitForScans(guide.id, { signal, onProgress });
+    if (ai.sendScreenshots && options.hideSensitive) {
+      onProgress();
+      // Not only the chosen steps: the screen before one of them may go along.
+      await api.steps.scan(candidates.filter(({ step }) => step.imagePath).map(({ step }) => step.id));
     }
+    const steps = await api.steps.list(guide.id);
+    numbers = readersNumbers(steps);
+    candidates = candidatesOf(steps);
+    rows = plan();
+  } catch (failure) {
+    const error = `Nothing was sent. Dovra couldn’t check the screenshots for sensitive information first: ${errorMessage(failure)} Turn that option off to continue without it.`;
+    show({ ...noReview, error });
+    return;
   }
 
   show({ rows, stage: 'Writing the steps' });
@@ -96,7 +99,7 @@ export async function generate(run: Generation): Promise<void> {
     const { id } = row.step;
     update(changeRow(id, { state: 'working' }));
     try {
-      const texts = await writeStep(row, { ...run, candidates }, ai);
+      const texts = await writeStep(row, { ...run, candidates }, numbers, ai);
       refusals = 0;
       written.set(id, texts);
       update(changeRow(id, { ...texts, state: 'done', include: true }));
@@ -132,6 +135,7 @@ export async function generate(run: Generation): Promise<void> {
 async function writeStep(
   row: SuggestionRow,
   { guide, candidates, options, hints, signal }: Generation,
+  numbers: ReadonlyMap<string, string>,
   ai: AiPreferences,
 ) {
   const { step, number, wantTitle, wantDescription, wantAlt } = row;
@@ -142,21 +146,16 @@ async function writeStep(
   const earlier = image && options.screenBefore && before ? await aiScreenshot(before) : null;
 
   const extras = { narration: hints?.narration[step.id], previousScreen: earlier !== null };
-  // Without screenshots, nobody has waited for what is hidden in them.
-  const { steps, names } = await readSteps(guide.id, signal);
-  const hidesMore = await api.steps.isAnyHidden(guide.id, step.id);
-  const whole = { title: guide.title, steps, hidesMore, names };
-  const readersNumber = readersNumbers(steps).get(step.id) ?? number;
-  const context = stepContext(step, whole, readersNumber, before, after, image !== null, extras);
+  const readersNumber = numbers.get(step.id) ?? number;
+  const context = stepContext(step, guide.title, readersNumber, before, after, image !== null, extras);
   const wanted = { titles: wantTitle, descriptions: wantDescription, alt: wantAlt && image !== null };
   const prompt = stepWriterPrompt(context, { ...ai, ...wanted });
   const images = [earlier, image].filter((each) => each !== null);
   const answer = parseStepAnswer(
     await ask({ feature: 'ai.steps', ...prompt, images, maxTokens: 400 }, signal),
-    (text, of) => names.restore(text, row[of]),
   );
   return {
-    title: wantTitle ? answer.title : row.title,
+    title: wantTitle && !lacksName(answer.title) ? answer.title : row.title,
     description: (wantDescription && answer.description) || row.description,
     alt: (wanted.alt && answer.alt) || row.alt,
   };

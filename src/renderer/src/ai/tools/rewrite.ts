@@ -7,7 +7,7 @@ import { toast } from '@/components/dialogs';
 import { replaceChanged } from '@/components/richText/replaceChanged';
 import { numberIn } from '@/editor/card/numberIn';
 import { useEditor } from '@/editor/store';
-import { ask, readSteps } from '../requests';
+import { ask } from '../requests';
 import { answerInText } from './answerInText';
 
 /** Has the selection rewritten, or the whole text when nothing is selected. */
@@ -42,10 +42,7 @@ function withoutBlanks(doc: Node, { from, to }: Range): Range {
 }
 
 async function askFor(text: string, action: RewriteAction): Promise<HTMLElement> {
-  const { names } = await readSteps(useEditor.getState().guide!.id);
-  const prompt = rewritePrompt(names.hide(text), action);
-  const answer = await ask({ feature: 'ai.rewrite', ...prompt, maxTokens: 2000 });
-  return read(names.restore(answer, text));
+  return read(await ask({ feature: 'ai.rewrite', ...rewritePrompt(text, action), maxTokens: 2000 }));
 }
 
 function read(answer: string): HTMLElement {
