@@ -1,3 +1,4 @@
+import { escapeHtml } from './export/richtext/entities';
 import type { Step } from './records';
 import { exportableSteps, flattenSteps } from './steptree';
 
@@ -12,22 +13,28 @@ export function linkedStep(address: string): string | null {
 /** What a link to a numbered step says, unless the person gives it other words. */
 export const stepLinkText = (number: string) => `step ${number}`;
 
-/** A link that says only a step's number, however it is formatted, and maybe a full stop. */
-const NUMBERED_LINK = /(<a href="step:([^"]+)">(?:<\w+>)*[Ss]tep )\d+(?:\.\d+)*(?=(?:\.|<\/\w+>)*<\/a>)/g;
+/** What such a link says once the guide has changed: a step without a number goes by its title, as in choices. */
+export function stepName(step: { number: string; title?: string } | undefined): string {
+  if (step?.number) return stepLinkText(step.number);
+  return step?.title ? `“${step.title}”` : 'a step';
+}
 
-/** Rich text whose links name the steps that they lead to by their present numbers. */
-export function renumberLinks(html: string, numberOf: (stepId: string) => string | undefined): string {
-  return html.replace(NUMBERED_LINK, (link, start, id) => {
-    const number = numberOf(id);
-    return number ? start + number : link;
+/** A link that says only a step's number, however it is formatted, and maybe a full stop. */
+const NUMBERED_LINK = /(<a href="step:([^"]+)">(?:<\w+>)*)([Ss]tep \d+(?:\.\d+)*)(?=(?:\.|<\/\w+>)*<\/a>)/g;
+
+/** Rich text whose numbered links name the steps that they lead to as these are called now. */
+export function renumberLinks(html: string, nameOf: (stepId: string) => string | undefined): string {
+  return html.replace(NUMBERED_LINK, (_, start, id, written: string) => {
+    const name = nameOf(id) ?? written;
+    return start + escapeHtml(written.startsWith('S') ? name[0]!.toUpperCase() + name.slice(1) : name);
   });
 }
 
 /** Rich text whose links name steps by the same numbers as this one does, which may be older. */
 export function numberedLike(html: string, other: string): string {
-  const numbers = new Map<string, string>();
-  for (const [link, start, id] of other.matchAll(NUMBERED_LINK)) numbers.set(id!, link.slice(start!.length));
-  return renumberLinks(html, (id) => numbers.get(id));
+  const names = new Map<string, string>();
+  for (const [, , id, written] of other.matchAll(NUMBERED_LINK)) names.set(id!, written!.toLowerCase());
+  return renumberLinks(html, (id) => names.get(id));
 }
 
 /** The numbers that readers see, by the ids of the steps. */
@@ -37,7 +44,9 @@ export const readersNumbers = (steps: readonly Step[]): ReadonlyMap<string, stri
 /** The same for texts whose links may be lost: later nobody can tell that the numbers were those of the editor. */
 export function numberedForReaders(steps: readonly Step[]): (html: string) => string {
   const numbers = readersNumbers(steps);
-  return (html) => renumberLinks(html, (id) => numbers.get(id));
+  const titles = new Map(steps.map(({ id, title }) => [id, title]));
+  const nameOf = (id: string) => stepName({ number: numbers.get(id) ?? '', title: titles.get(id) });
+  return (html) => renumberLinks(html, nameOf);
 }
 
 /** The ids of copied steps, by those of their originals. */
@@ -45,9 +54,15 @@ export type StepCopies = ReadonlyMap<string, string>;
 
 type CopyOf = Pick<StepCopies, 'get'>;
 
+const STEP_ADDRESS = /(\shref\s*=\s*["']?step:)([^"'\s>]+)/gi;
+
+/** The ids of the steps that a rich text links to. */
+export const linkedSteps = (html: string): string[] =>
+  [...html.matchAll(STEP_ADDRESS)].map(([, , id]) => id!);
+
 /** Rich text whose links to copied steps lead to the copies. */
 export function relinkText(html: string, copies: CopyOf): string {
-  return html.replace(/(\shref\s*=\s*["']?step:)([^"'\s>]+)/gi, (link, start, id) => {
+  return html.replace(STEP_ADDRESS, (link, start, id) => {
     const copy = copies.get(id);
     return copy === undefined ? link : start + copy;
   });

@@ -75,6 +75,20 @@ it.each([
   expect(first?.text).toBe(`${text}, step 2`);
 });
 
+it('names a linked step without a number by its title, and one that is gone not at all', () => {
+  const links = ['skipped', 'section', 'gone'].map((id) => `<a href="step:${id}">step 2</a>`);
+  const description = `<p>${links.join(', ')}. <a href="step:gone">Step 3</a></p>`;
+  const [first] = testDocument([
+    { id: 'a', description },
+    { id: 'skipped', title: 'Cut & paste', skipped: true },
+    { id: 'section', title: 'Later', settings: { contentBlock: true } },
+    { id: 'b', title: 'Another' },
+  ]).steps;
+  expect(first?.html).toBe(
+    '<p><a>“Cut &amp; paste”</a>, <a href="#step-section">“Later”</a>, <a>a step</a>. <a>A step</a></p>',
+  );
+});
+
 it('shows callouts as they were typed, and rich text as rich text', () => {
   const callout = { id: '1', type: 'info', position: 'after-description', title: '' } as const;
   const typed = [

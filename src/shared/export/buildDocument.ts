@@ -1,6 +1,6 @@
 import type { Size } from '../geometry';
 import type { Guide, Step } from '../records';
-import { linkedStep, renumberLinks } from '../stepLinks';
+import { linkedStep, numberedForReaders } from '../stepLinks';
 import { exportableSteps, flattenSteps } from '../steptree';
 import type { ExportBranch, ExportDocument, ExportImageRef, ExportStep } from './document';
 import { hotspotFor, type PictureView, pictureArea } from './focus';
@@ -10,6 +10,8 @@ import { fillPlaceholders, htmlToMarkdown, htmlToText, richFromTyped, sanitizeHt
 export interface DocumentInput extends PlaceholderSource {
   guide: Guide;
   steps: readonly Step[];
+  /** Only the first steps, for a preview. */
+  limit?: number;
   /** The step's exported picture, or null when it has none. */
   image(step: Step): ExportImageRef | null;
   /** Size of the step's screenshot in pixels. */
@@ -22,10 +24,12 @@ const PLAIN: PictureView = { frame: false };
 
 /** The guide as every exporter reads it. */
 export function buildDocument(input: DocumentInput): ExportDocument {
-  const steps = new Map(exportableSteps(input.steps).map((step) => [step.id, step]));
-  const outline = flattenSteps([...steps.values()]);
+  const whole = flattenSteps(exportableSteps(input.steps));
+  const outline = whole.slice(0, input.limit);
   const numbers = new Map(outline.map((item) => [item.id, item.number]));
-  const values = placeholderValues(input, outline.filter((item) => item.number).length);
+  const steps = new Map(input.steps.filter(({ id }) => numbers.has(id)).map((step) => [step.id, step]));
+  const values = placeholderValues(input, whole.filter((item) => item.number).length);
+  const numbered = numberedForReaders(input.steps);
 
   const fill = (text: string) => fillPlaceholders(text, values);
   const resolve = (href: string) => {
@@ -34,8 +38,7 @@ export function buildDocument(input: DocumentInput): ExportDocument {
     return steps.has(id) ? `#step-${id}` : null;
   };
   const rich = (source: string) => {
-    const numbered = renumberLinks(source, (id) => numbers.get(id));
-    const html = fillPlaceholders(numbered, values, true);
+    const html = fillPlaceholders(numbered(source), values, true);
     return {
       html: sanitizeHtml(html, resolve),
       markdown: htmlToMarkdown(html, resolve),

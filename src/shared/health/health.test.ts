@@ -7,6 +7,7 @@ type Fields = Partial<Parameters<typeof testStep>[0]>;
 
 const BLUR = [{ kind: 'blur' as const, id: 'b', x: 0, y: 0, width: 1, height: 1, reason: 'manual' as const }];
 const TYPED = { typed: { text: '•••• 1111', secret: false } };
+const link = (target: string) => `<p>See <a href="step:${target}">step 2</a></p>`;
 const choice = (label: string, target: string) => ({ branches: [{ id: 'c', label, target }] });
 
 /** Steps "0", "1", … that are sound but for the given fields. */
@@ -34,6 +35,15 @@ test.for<[Fields[], string[]]>([
     ['step-unscanned 0,1'],
   ],
   [[{ settings: choice('Yes', '1') }, { skipped: true }, { parentId: '1', title: '' }], ['step-branch 0']],
+  [
+    [
+      { description: link('1') },
+      { description: link('2') },
+      { skipped: true },
+      { description: link('gone') },
+    ],
+    ['step-branch 1,3'],
+  ],
   [
     [{ settings: choice('Yes', 'end') }, { settings: { contentBlock: true, ...choice(' ', '0') } }],
     ['step-branch 1'],

@@ -6,6 +6,7 @@ import { textOr } from '../json';
 import type { Guide, Step } from '../records';
 import { detectSensitive, normalizeOcr, SENSITIVE_KINDS } from '../sensitive';
 import { HIDDEN, isScanned } from '../sensitive/readableText';
+import { linkedSteps } from '../stepLinks';
 
 export type HealthSeverity = 'error' | 'warning' | 'tip';
 export type HealthFix = 'blur' | 'open' | 'write-steps' | 'write-intro' | 'title';
@@ -44,9 +45,13 @@ const isUnscanned = (step: Step) =>
 
 function withDeadEnds({ ordered }: CheckedGuide): Step[] {
   const targets = new Set(['end', ...ordered.map((step) => step.id)]);
-  return ordered.filter(({ settings }) =>
-    settings.branches.some(({ label, target }) => !textOr(label, '').trim() || !targets.has(target)),
-  );
+  return ordered.filter(({ description, settings }) => {
+    const texts = [description, ...settings.textBlocks.map((callout) => callout.description)];
+    return (
+      settings.branches.some(({ label, target }) => !textOr(label, '').trim() || !targets.has(target)) ||
+      texts.flatMap(linkedSteps).some((id) => !targets.has(id))
+    );
+  });
 }
 
 /** Issues of one severity are listed in this order. */
@@ -81,8 +86,12 @@ export const RULES: Rule[] = [
   {
     id: 'step-branch',
     severity: 'warning',
-    title: ['A step has a choice that leads nowhere', 'steps have choices that lead nowhere'],
-    detail: 'A choice has no condition, or goes to a step that was deleted. Fix or remove it.',
+    title: [
+      'A step has a choice or link that leads nowhere',
+      'steps have choices or links that lead nowhere',
+    ],
+    detail:
+      'A choice has no condition, or a choice or link goes to a step that is skipped or was deleted. Fix or remove it.',
     fix: 'open',
     steps: withDeadEnds,
   },

@@ -59,10 +59,15 @@ test('a preview numbers its steps as the whole guide does', async () => {
   steps = [
     testStep({ id: 'skipped', skipped: true }),
     testStep({ id: 'hidden', parentId: 'skipped' }),
-    ...steps.map((step) => ({ ...step, orderIndex: step.orderIndex + 1 })),
+    ...steps.map((step) => ({
+      ...step,
+      orderIndex: step.orderIndex + 1,
+      description: '<p>Then <a href="step:Three">step 4</a></p>',
+    })),
   ];
   const { doc, files } = await build('pdf', { limit: 2 });
   expect(doc.steps.map(({ number, title }) => `${number} ${title}`)).toEqual(['1 One', '2 Two']);
+  expect(doc.steps[0]?.text).toBe('Then step 3');
   expect(files.find(({ path }) => path === 'cover.html')?.data).toContain('3 steps');
 });
 

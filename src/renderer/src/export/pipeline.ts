@@ -92,16 +92,8 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
   const pictured = included.filter(({ imagePath, settings }) => imagePath && !settings.contentBlock);
   const pictures = await makePictures(build.noImages ? [] : pictured, { raster, cache, signal, onProgress });
 
-  // Skipped steps stay among them: they hide what lies under them.
-  const left = new Set(outline.slice(included.length).map(({ id }) => id));
   const { image, sourceSize, files, missing } = pictures;
-  const doc = buildDocument({
-    ...bare,
-    steps: steps.filter(({ id }) => !left.has(id)),
-    image,
-    sourceSize,
-    pictures: raster,
-  });
+  const doc = buildDocument({ ...bare, limit, image, sourceSize, pictures: raster });
 
   const stepCount = outline.filter(({ number }) => number).length;
   const own = placeholderValues(bare, stepCount);

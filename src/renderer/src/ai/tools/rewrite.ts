@@ -5,7 +5,7 @@ import { type Node, DOMParser as RichTextParser } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { toast } from '@/components/dialogs';
 import { replaceChanged } from '@/components/richText/replaceChanged';
-import { numberIn } from '@/editor/card/numberIn';
+import { nameIn } from '@/editor/card/nameIn';
 import { useEditor } from '@/editor/store';
 import { ask } from '../requests';
 import { answerInText } from './answerInText';
@@ -46,7 +46,7 @@ async function askFor(text: string, action: RewriteAction): Promise<HTMLElement>
 }
 
 function read(answer: string): HTMLElement {
-  const html = renumberLinks(parseRewriteAnswer(answer), numberIn(useEditor.getState().flat));
+  const html = renumberLinks(parseRewriteAnswer(answer), nameIn(useEditor.getState().flat));
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   if (!body.textContent?.trim()) throw new Error('The AI returned an empty answer');
   return body;

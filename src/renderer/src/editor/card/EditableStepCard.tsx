@@ -11,7 +11,7 @@ import { CardFrame, CardNumber } from './CardFrame';
 import { Choices } from './Choices';
 import { ContextRow } from './ContextRow';
 import { cardLabel } from './cardLabel';
-import { numberIn } from './numberIn';
+import { nameIn } from './nameIn';
 import { StatusSelect } from './StatusSelect';
 import type { StepCardProps } from './StepCard';
 import { StepMenu } from './StepMenu';
@@ -71,7 +71,7 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
         <Callouts step={step} position="before-description" />
         <RichText
           {...description}
-          value={renumberLinks(description.value, numberIn(stepLinks))}
+          value={renumberLinks(description.value, nameIn(stepLinks))}
           stored={description.value}
           ariaLabel={`${label} description`}
           placeholder={contentBlock ? 'Write text for this section…' : 'Add details (optional)…'}

@@ -14,7 +14,7 @@ import { editorActions } from '../commands';
 import { stepById, useEditor } from '../store';
 import { CardFrame, CardNumber, indent } from './CardFrame';
 import { cardLabel } from './cardLabel';
-import { numberIn } from './numberIn';
+import { nameIn } from './nameIn';
 import { SmallButton } from './SmallButton';
 import type { StepCardProps } from './StepCard';
 import './linkedStepCard.css';
@@ -62,7 +62,7 @@ export function LinkedStepCard({ step, item, stepLinks, link }: LinkedStepCardPr
               className="vl-prose"
               dir="auto"
               dangerouslySetInnerHTML={{
-                __html: sanitizeHtml(renumberLinks(description, numberIn(stepLinks)), addressHere),
+                __html: sanitizeHtml(renumberLinks(description, nameIn(stepLinks)), addressHere),
               }}
             />
           )}

@@ -7,7 +7,7 @@ import { droppedImages, hasFiles } from '@/lib/droppedImages';
 import { stayOpenFor } from '@/lib/stayOpen';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { ApprovalBanner } from '../approval/ApprovalBanner';
-import { numberIn } from '../card/numberIn';
+import { nameIn } from '../card/nameIn';
 import { editorActions } from '../commands';
 import type { EditorDialog } from '../editorDialog';
 import { insertPoint } from '../insertionPoint';
@@ -38,7 +38,7 @@ export function GuideDocument({ guide, openDialog }: GuideDocumentProps) {
         {guide.settings.reusable && <ReusableBanner setId={guide.id} />}
         <RichText
           {...introduction}
-          value={renumberLinks(introduction.value, numberIn(flat))}
+          value={renumberLinks(introduction.value, nameIn(flat))}
           stored={introduction.value}
           ariaLabel="Guide description"
           placeholder="Add an introduction: what this guide helps someone do…"
