@@ -40,8 +40,6 @@ export interface GuidePatch {
   title?: string;
   description?: string;
   settings?: Partial<Omit<GuideSettings, 'sop'>> & { sop?: Partial<SopInfo> };
-  /** The document info that `sop` was made from. Rows that an approval stored since are then kept. */
-  knownSop?: SopInfo;
 }
 
 export interface TagChange {

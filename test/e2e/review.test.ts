@@ -184,6 +184,33 @@ test('the reviewer gets a copy with the blurs burned in, and the decision comes 
   await button('Approval: Approved 1.0').waitFor();
 });
 
+test('a decision waits while another dialog is open', async () => {
+  const id = await openGuide('Patience');
+  await press('Approval: No approval');
+  await press('Send for review…');
+  await field('Reviewer email').fill('bo@example.com');
+  await press('Email review request');
+  await see('Waiting for approval from bo@example.com.');
+  const visit = async () => {
+    await page.evaluate(() => location.assign('#/'));
+    await field('Guide title').waitFor({ state: 'detached' });
+    await page.evaluate((id) => location.assign(`#/guide/${id}`), id);
+  };
+  await page.keyboard.press('Control+h');
+  await field('Find').waitFor();
+  const decidedAt = new Date().toISOString();
+  Object.assign([...service.reviews.values()].at(-1)!, { status: 'approved', decidedBy: 'bo', decidedAt });
+  await visit();
+  await see('Waiting for approval from bo@example.com.');
+  await page.waitForTimeout(1000);
+  expect(await page.evaluate(async (id) => (await api.guides.get(id))!.settings.approval.status, id)).toBe(
+    'review',
+  );
+  await press('Close');
+  await visit();
+  await button('Approval: Approved 1.0').waitFor();
+});
+
 test.each([
   ['approved', 'Edits to the steps, text or document information', []],
   ['changes-requested', 'asked for changes', ['Send for review…', 'Approve now…']],

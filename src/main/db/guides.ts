@@ -3,7 +3,7 @@ import { noApproval } from '@shared/approval';
 import { reviewStatus } from '@shared/approval/review';
 import { defaultGuideSettings } from '@shared/defaults';
 import { withoutSignOff } from '@shared/export/applyApproval';
-import { changedSop } from '@shared/export/sop';
+import { normalizeSop } from '@shared/export/sop';
 import { cutText } from '@shared/json';
 import type { CopyTexts, GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
 import type { Guide, GuideSettings, GuideSummary } from '@shared/records';
@@ -103,7 +103,7 @@ export class GuideRepo {
 
   update(id: string, patch: GuidePatch): Guide {
     const guide = this.require(id);
-    const sop = changedSop(guide.settings.sop, patch.settings?.sop ?? {}, patch.knownSop);
+    const sop = normalizeSop({ ...guide.settings.sop, ...patch.settings?.sop });
     this.db
       .prepare('UPDATE guides SET title = ?, description = ?, settings = ?, updated_at = ? WHERE id = ?')
       .run(

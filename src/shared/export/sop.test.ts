@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { picker } from '../../../test/support/cloudService/unsteady';
 import { noApproval } from '../approval';
 import { applyApproval, isApproverRole, returnedSop, withoutSignOff } from './applyApproval';
-import { changedSop, emptySop, normalizeSop, type SopInfo } from './sop';
+import { emptySop, normalizeSop, type SopInfo } from './sop';
 
 describe('normalizeSop', () => {
   it('cuts long texts and replaces values of the wrong kind', () => {
@@ -281,85 +281,6 @@ describe('returnedSop', () => {
       expect([...back.revisions, ...back.signoff]).toEqual(expect.arrayContaining(signed));
       expect(JSON.stringify(back)).not.toContain('Jon');
       expect(JSON.stringify(withoutSignOff(back, record))).not.toContain('Ann');
-    }
-  });
-});
-
-describe('changedSop', () => {
-  const revised = (revision: string, change = '') => ({ revision, date: '', author: '', change });
-  const signer = (role: string, name = '') => ({ role, name, date: '' });
-  const approve = (sop: SopInfo) =>
-    applyApproval(sop, {
-      revision: '1.0',
-      date: '2 June',
-      approvedBy: 'Ann',
-      author: 'Bob',
-      requestDate: '1 June',
-      change: 'Fine',
-    });
-  const approved = { revision: '1.0', date: '2 June', author: 'Bob', change: 'Fine' };
-
-  it.each([
-    ['a new row', [], [revised('2.0')], [revised('2.0'), approved]],
-    [
-      'below a blank row',
-      [revised(''), revised('0.9')],
-      [revised(''), revised('0.9', 'T')],
-      [approved, revised('0.9', 'T')],
-    ],
-    ['in the approved row', [revised('1.0')], [revised('1.0', 'T')], [revised('1.0', 'T'), approved]],
-    ['nothing but removes a row', [revised('0.9'), revised('1.0')], [revised('1.0')], [approved]],
-  ])('keeps an approval that arrives while somebody types %s', (_, read, revisions, merged) => {
-    const known = { ...emptySop, revisions: read };
-    const stored = approve(known);
-    expect(changedSop(stored, { revisions }, known)).toEqual({ ...stored, revisions: merged });
-  });
-
-  it.each([0, 1])('leaves an approval as it was around what was typed in row %i meanwhile', (place) => {
-    const signoff = [signer('Prepared by'), signer('Approved by'), signer('Reviewed by', 'Eve')];
-    const known = { ...emptySop, signoff };
-    const stored = approve(known);
-    const typed = signer(signoff[place]!.role, 'T');
-    const merged = changedSop(stored, { signoff: signoff.with(place, typed) }, known).signoff;
-    expect(merged).toEqual(stored.signoff.toSpliced(place, 0, typed));
-  });
-
-  it('loses neither what an approval wrote nor what was typed meanwhile', () => {
-    for (let seed = 1; seed < 300; seed += 1) {
-      const pick = picker(seed);
-      let count = 0;
-      const text = () => {
-        count += 1;
-        return `text ${count}`;
-      };
-      const revision = () => revised(pick(['', '0.9', '1.0', '1.1']), text());
-      const person = () => signer(pick(['Prepared by', 'Reviewed by', 'Approved by']), pick(['', text()]));
-      const some = <T>(make: () => T) => Array.from({ length: pick([0, 1, 2, 3]) }, make);
-      const known = { ...emptySop, revisions: some(revision), signoff: some(person) };
-      const { revisions, signoff } = structuredClone(known);
-      const edits = [
-        () => revisions.push(revision()),
-        () => signoff.push(signer(text())),
-        () => revisions.shift(),
-        () => signoff.shift(),
-        () => revisions[0] && Object.assign(revisions[0], { change: text() }),
-        () => signoff.at(-1) && Object.assign(signoff.at(-1)!, { name: text() }),
-      ];
-      for (const edit of some(() => pick(edits))) edit();
-
-      const stored = approve(known);
-      const merged = changedSop(stored, { revisions, signoff }, known);
-      for (const table of ['revisions', 'signoff'] as const) {
-        const read = known[table].map((row) => JSON.stringify(row));
-        const isNew = (row: object) => !read.includes(JSON.stringify(row));
-        expect([seed, ...merged[table]]).toEqual(expect.arrayContaining(stored[table].filter(isNew)));
-        // At its place, where more may be typed.
-        const typed = { revisions, signoff }[table];
-        expect([seed, ...typed.map((row, place) => (isNew(row) ? merged[table][place] : row))]).toEqual([
-          seed,
-          ...typed,
-        ]);
-      }
     }
   });
 });

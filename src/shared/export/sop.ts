@@ -87,37 +87,3 @@ export function normalizeSop(value: unknown): SopInfo {
 function rows<Row>(saved: unknown, read: (row: JsonObject) => Row): Row[] {
   return objectsIn(saved).slice(0, MAX_ROWS).map(read);
 }
-
-/** Lays what a person changed over what is stored, of which they had read `known`. */
-export function changedSop(stored: SopInfo, changes: Partial<SopInfo>, known = stored): SopInfo {
-  // What is stored was cut to its limits too.
-  const sop = normalizeSop({ ...stored, ...changes });
-  const { revisions, signoff } = normalizeSop(known);
-  if (changes.revisions) sop.revisions = changedRows(sop.revisions, revisions, stored.revisions);
-  if (changes.signoff) sop.signoff = changedRows(sop.signoff, signoff, stored.signoff);
-  return sop;
-}
-
-/**
- * Rows that were typed keep their places, as the person may still be typing there. Around them stand the others in the
- * order in which an approval left them, so that it holds once the typed rows are gone.
- */
-function changedRows<Row extends object>(typed: Row[], known: Row[], stored: Row[]): Row[] {
-  if (JSON.stringify(stored) === JSON.stringify(known)) return typed;
-  const others = without(stored, without(known, typed));
-  const read = [...known];
-  const rows = typed.flatMap((row) => (takeOut(read, row) ? others.splice(0, 1) : row));
-  return [...rows, ...others];
-}
-
-/** Takes out one row for each equal one of `others`. */
-function without<Row extends object>(rows: Row[], others: object[]): Row[] {
-  const left = [...others];
-  return rows.filter((row) => !takeOut(left, row));
-}
-
-function takeOut(rows: object[], row: object): boolean {
-  const place = rows.findIndex((other) => JSON.stringify(other) === JSON.stringify(row));
-  if (place >= 0) rows.splice(place, 1);
-  return place >= 0;
-}

@@ -5,7 +5,6 @@ import { DialogShell } from '@/components/ui/DialogShell';
 import { isTyping } from '@/lib/isTyping';
 import { sendOnPageExit } from '@/lib/pageExit';
 import { shortcutKey } from '@/lib/shortcutKey';
-import { useApiEvent } from '@/lib/useApiEvent';
 import { CoverCanvas } from './canvas/CoverCanvas';
 import { PdfPreview } from './PdfPreview';
 import { CoverToolbar } from './studio/CoverToolbar';
@@ -119,11 +118,10 @@ export function DesignStudio(props: DesignStudioProps) {
   );
 }
 
-/** Loads the guide and follows its changes, and sends a waiting save when the studio or the page goes. */
+/** Loads the guide, and sends a waiting save when the studio or the page goes. */
 function useGuide(guideId: string | undefined): GuideState {
   const info = useStore(useMemo(() => createGuideStore(guideId), [guideId]));
   const { load, flush } = info;
-  useApiEvent('library-changed', () => guideId && void load());
   useEffect(() => {
     void load();
     const forget = sendOnPageExit(flush);

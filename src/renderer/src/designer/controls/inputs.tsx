@@ -1,4 +1,4 @@
-import type { DOMAttributes, RefObject } from 'react';
+import type { RefObject } from 'react';
 import { Choice } from '@/components/ui/Choice';
 import { inputClass } from '@/components/ui/inputClass';
 import { NumberInput } from '@/components/ui/NumberInput';
@@ -17,9 +17,7 @@ export interface ControlProps<T> {
   onChange: (value: T) => void;
 }
 
-export type FocusListeners = Pick<DOMAttributes<Element>, 'onFocus' | 'onBlur'>;
-
-interface TextBoxProps extends ControlProps<string>, FocusListeners {
+interface TextBoxProps extends ControlProps<string> {
   placeholder?: string;
 }
 

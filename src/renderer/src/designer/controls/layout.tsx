@@ -1,17 +1,10 @@
 import type { ReactNode } from 'react';
 import { tooltip } from '@/components/ui/tooltip';
-import type { FocusListeners } from './inputs';
 import './controls.css';
 
-interface GroupProps extends FocusListeners {
-  title: string;
-  aside?: ReactNode;
-  children: ReactNode;
-}
-
-export function Group({ title, aside, children, ...listeners }: GroupProps) {
+export function Group({ title, aside, children }: { title: string; aside?: ReactNode; children: ReactNode }) {
   return (
-    <section className="designer-group" {...listeners}>
+    <section className="designer-group">
       <header>
         <h3>{title}</h3>
         {aside}

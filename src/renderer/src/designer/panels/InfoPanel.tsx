@@ -1,8 +1,8 @@
 import type { SopInfo } from '@shared/export/sop';
 import { Plus, X } from 'lucide-react';
-import { type FocusEvent, useRef } from 'react';
+import { useRef } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
-import { Captioned, type FocusListeners, Group, Note, Row, TextBox, TextLines } from '../controls';
+import { Captioned, Group, Note, Row, TextBox, TextLines } from '../controls';
 
 const CONTROL_FIELDS = [
   ['docNumber', 'Document number', 'SOP-001'],
@@ -24,18 +24,9 @@ const TEXT_SECTIONS = [
 interface InfoPanelProps {
   sop: SopInfo;
   edit: (changes: Partial<SopInfo>) => void;
-  /** Gets the field that has the focus. */
-  focus: (field: keyof SopInfo | null) => void;
 }
 
-export function InfoPanel({ sop, edit, focus }: InfoPanelProps) {
-  const listeners = (field: keyof SopInfo): FocusListeners => ({
-    onFocus: () => focus(field),
-    onBlur({ currentTarget, relatedTarget }: FocusEvent) {
-      // A window that loses the focus gives it back to the same box.
-      if (!currentTarget.contains(relatedTarget ?? document.activeElement)) focus(null);
-    },
-  });
+export function InfoPanel({ sop, edit }: InfoPanelProps) {
   return (
     <>
       <Group title="Document control">
@@ -47,7 +38,6 @@ export function InfoPanel({ sop, edit, focus }: InfoPanelProps) {
               placeholder={hint}
               value={sop[field]}
               onChange={(text) => edit({ [field]: text })}
-              {...listeners(field)}
             />
           </Row>
         ))}
@@ -60,7 +50,6 @@ export function InfoPanel({ sop, edit, focus }: InfoPanelProps) {
               placeholder={hint}
               value={sop[field]}
               onChange={(text) => edit({ [field]: text })}
-              {...listeners(field)}
             />
           </Captioned>
         ))}
@@ -78,7 +67,6 @@ export function InfoPanel({ sop, edit, focus }: InfoPanelProps) {
         below={['change', 'What changed']}
         whenEmpty="None yet; the current revision is listed as the initial release."
         onChange={(revisions) => edit({ revisions })}
-        {...listeners('revisions')}
       />
       <RowList
         title="Approval"
@@ -90,7 +78,6 @@ export function InfoPanel({ sop, edit, focus }: InfoPanelProps) {
           ['name', 'Name'],
         ]}
         onChange={(signoff) => edit({ signoff })}
-        {...listeners('signoff')}
       />
     </>
   );
@@ -98,7 +85,7 @@ export function InfoPanel({ sop, edit, focus }: InfoPanelProps) {
 
 type Cell<Field> = [field: NoInfer<Field>, hint: string];
 
-interface RowListProps<Field extends string> extends FocusListeners {
+interface RowListProps<Field extends string> {
   title: string;
   /** What one row is called. */
   noun: string;
@@ -112,7 +99,7 @@ interface RowListProps<Field extends string> extends FocusListeners {
 }
 
 function RowList<Field extends string>(props: RowListProps<Field>) {
-  const { title, noun, rows, blank, line, below, whenEmpty, onChange, ...listeners } = props;
+  const { title, noun, rows, blank, line, below, whenEmpty, onChange } = props;
   const addButton = useRef<HTMLButtonElement>(null);
   const add = (
     <IconButton
@@ -124,7 +111,7 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
     </IconButton>
   );
   return (
-    <Group title={title} aside={add} {...listeners}>
+    <Group title={title} aside={add}>
       {rows.length === 0 && whenEmpty && <Note>{whenEmpty}</Note>}
       {rows.map((row, index) => {
         const box = ([field, hint]: Cell<Field>) => (

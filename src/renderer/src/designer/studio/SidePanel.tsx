@@ -106,7 +106,7 @@ function Panel({ tab, design, info, textRef }: PanelProps) {
               The guide couldn’t be read, so its document info can’t be changed.
             </Notice>
           )}
-          <InfoPanel sop={info.sop} edit={info.editSop} focus={info.focus} />
+          <InfoPanel sop={info.sop} edit={info.editSop} />
         </fieldset>
       );
   }

@@ -10,10 +10,12 @@ import { EmailedReview } from './EmailedReview';
 import { approvalShort, CHIP } from './look';
 import { type ApprovalForm, useApprovalForm } from './useApprovalForm';
 import { useDates } from './useDates';
+import { useReviewChecks } from './useReviewChecks';
 import './approvalChip.css';
 import './approvalDialog.css';
 
 export function ApprovalDialog({ guide, onClose }: { guide: Guide; onClose: () => void }) {
+  useReviewChecks(guide, true);
   const form = useApprovalForm(guide, onClose);
   const { mode, state, busy, run } = form;
   const { remote, lastRemoteId, approvedAt, history } = form.approval;
