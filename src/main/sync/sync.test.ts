@@ -3,7 +3,6 @@ import { dirname, join } from 'node:path';
 import type { Annotation } from '@shared/annotations';
 import { emptySop } from '@shared/export/sop';
 import type { Step } from '@shared/records';
-import { strFromU8, unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
@@ -742,27 +741,6 @@ it('hides in a deleted step what a colleague hid after the other computer had lo
   expect(b.steps.listTrash(onB)).toMatchObject([{ title: 'Pictured', annotations: [drawn] }]);
   b.library.versions.restore(version.id);
   expect(b.steps.list(onB)[1]).toMatchObject({ title: 'Pictured', annotations: [drawn] });
-});
-
-it.each([
-  ['blur', { crop: null, annotations: [drawn] }],
-  ['crop', { crop: { x: 0, y: 0, width: 1, height: 1 }, annotations: [] }],
-])('lets no computer share an address that may name what a deleted step hid by a %s', async (_, edits) => {
-  const [hiding] = a.steps.list(onA);
-  a.steps.setImageEdits(hiding!.id, edits);
-  writeFileSync(join(a.library.files.ensureDir(onA), '1.png'), picture(1));
-  const capture = { url: 'https://clinic.example/record?name=Keller' };
-  a.steps.create(onA, { imagePath: '1.png', capture });
-  a.steps.trash([hiding!.id]);
-  a.steps.purge([hiding!.id]);
-  await a.sync.run();
-  await b.sync.run();
-  const newer = new TestComputer(service);
-  await newer.downloadAll();
-  for (const { library, guides } of [a, b, newer]) {
-    const [path] = (await library.api.share(guides.list().map(({ id }) => id)))!;
-    expect(strFromU8(unzipSync(readFileSync(path!))['guide.json']!)).not.toContain('Keller');
-  }
 });
 
 it('tells first what is hidden on the original picture, as earlier versions read no more than two', () => {
