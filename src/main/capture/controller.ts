@@ -160,7 +160,7 @@ export class CaptureController {
       ui: {
         enter: (state, watch) => this.enterCapture(state, watch),
         update: (state) => this.onState(state),
-        exit: (guideId) => this.exitCapture(guideId),
+        exit: (guideId, failure) => this.exitCapture(guideId, failure),
         barCovers: (point) => this.overlays.barCovers(point),
       },
     });
@@ -182,10 +182,10 @@ export class CaptureController {
     this.overlays.syncFrame(state);
   }
 
-  private exitCapture(guideId: string): void {
+  private exitCapture(guideId: string, failure: string | null): void {
     this.overlays.close();
     this.main.restoreMain();
-    this.uses.broadcast('capture-finished', { guideId });
+    this.uses.broadcast('capture-finished', { guideId, failure });
   }
 
   private async pickRegion(): Promise<PhysicalRect | null> {

@@ -312,6 +312,27 @@ test('a failed screenshot is told until the next step', async () => {
   expect(steps.list(guideId)).toEqual([]);
 });
 
+test('a capture on a full disk ends with the reason why steps are missing', async () => {
+  const full = 'Your disk is full. Free some space and try again.';
+  const { grab } = desktop;
+  desktop.grab = async () => {
+    throw new Error('ENOSPC: no space left on device, write');
+  };
+  await captured([event()]);
+  expect(ui.exit).toHaveBeenLastCalledWith(guideId, full);
+
+  desktop.grab = grab;
+  const create = vi.spyOn(steps, 'create').mockImplementation(() => {
+    throw new Error('database or disk is full');
+  });
+  await captured([event()]);
+  expect(ui.exit).toHaveBeenLastCalledWith(guideId, full);
+
+  create.mockRestore();
+  await captured([event()]);
+  expect(ui.exit).toHaveBeenLastCalledWith(guideId, null);
+});
+
 test('the end of a capture tells all its steps, undone ones too', async () => {
   await session.start(guideId, SCREEN);
   for (const _ of [1, 2]) await session.captureNow();

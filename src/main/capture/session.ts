@@ -8,7 +8,7 @@ import { centerOf } from '@shared/rects';
 import type { TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import type { StepRepo } from '../db/steps';
-import { PlainError } from '../errors';
+import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import type { HookConfig, HookEvent, NativeModule } from '../native';
 import { resolveArea } from './area';
@@ -21,7 +21,8 @@ interface CaptureUi {
   /** Makes room for other programs, once `watch` has begun to follow what is done in them. */
   enter(state: CaptureState, watch: () => Promise<void>): Promise<void>;
   update(state: CaptureState): void;
-  exit(guideId: string): void;
+  /** `failure` tells why steps are missing. */
+  exit(guideId: string, failure: string | null): void;
   barCovers(point: PhysicalPoint): boolean;
 }
 
@@ -57,6 +58,8 @@ export class CaptureSession {
   /** Steps of this capture that were not undone. */
   private captured: Step[] = [];
   private stepIds: string[] = [];
+  /** Why the last step that is missing could not be made, for the person to read once the capture has ended. */
+  private failure: string | null = null;
   /** Each capture has its own. */
   private describer: StepDescriber;
   private finishing: Promise<void> | null = null;
@@ -84,6 +87,7 @@ export class CaptureSession {
     this.resumed = false;
     this.captured = [];
     this.stepIds = [];
+    this.failure = null;
     const describer = new StepDescriber(this.uses.native);
     this.describer = describer;
     this.state = { ...idleCaptureState, status: 'capturing', guideId, area, region };
@@ -97,7 +101,7 @@ export class CaptureSession {
       // A finish closes the windows that were about to open.
       if (this.state.status === 'idle' || this.describer !== describer) return this.current;
       this.state = idleCaptureState;
-      this.uses.ui.exit(guideId);
+      this.uses.ui.exit(guideId, null);
       throw error;
     }
     this.emit();
@@ -149,7 +153,7 @@ export class CaptureSession {
     this.generation++;
     this.uses.onEnd(this.stepIds, this.typed);
     this.state = idleCaptureState;
-    this.uses.ui.exit(guideId);
+    this.uses.ui.exit(guideId, this.failure);
     this.emit();
   }
 
@@ -224,7 +228,9 @@ export class CaptureSession {
 
   private enqueue(task: () => Promise<void>): Promise<void> {
     const done = this.queue.then(task);
-    this.queue = done.catch(() => {});
+    this.queue = done.catch((error) => {
+      this.failure = messageFor(error);
+    });
     return done;
   }
 
@@ -284,6 +290,7 @@ export class CaptureSession {
       const [picture, described] = await Promise.allSettled([takePicture(path), describe()]);
       if (!this.isCurrent(generation)) return;
       if (picture.status === 'rejected') {
+        this.failure = messageFor(picture.reason);
         this.emit({ error: `Screenshot failed: ${messageOf(picture.reason)}` });
         return;
       }

@@ -8,7 +8,7 @@ export interface ApiEvents {
   'settings-changed': AppSettings;
   'library-changed': undefined;
   'capture-state': CaptureState;
-  'capture-finished': { guideId: string };
+  'capture-finished': { guideId: string; failure: string | null };
   'guide-me-state': GuideMeState;
   /** A screenshot refresh stopped with something to review. */
   'refresh-ready': { guideId: string };

@@ -1,3 +1,4 @@
+import { toast } from '@/components/dialogs';
 import { expectTyping } from '@/editor/strayTyping';
 import { recordReportError } from '@/lib/reportErrors';
 import { goTo, routes } from '@/lib/routes';
@@ -18,9 +19,10 @@ export function CaptureFromTray() {
 }
 
 export function OpenGuideAfterCapture() {
-  useApiEvent('capture-finished', ({ guideId }) => {
+  useApiEvent('capture-finished', ({ guideId, failure }) => {
     expectTyping();
     goTo(routes.guide(guideId));
+    if (failure) toast(failure, 'error');
   });
   return null;
 }
