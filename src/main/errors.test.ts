@@ -8,6 +8,14 @@ test.each([
     failure({ code: 'ENOENT', path: '/data/a.png' }),
     'A file or folder Dovra needed isn’t there (/data/a.png). It may have been moved or deleted.',
   ],
+  [
+    failure({ code: 'ENOENT', path: '/data/a.png', dest: '/usb/a.png' }),
+    expect.stringContaining('(/data/a.png)'),
+  ],
+  [
+    failure({ code: 'EACCES', path: '/data/a.png', dest: '/usb/a.png' }),
+    expect.stringContaining('(/usb/a.png)'),
+  ],
   [failure({ code: 'EINVAL', path: 'a?' }), 'That name or location isn’t valid for Windows (a?).'],
   [failure({ code: 'EINVAL' }, 'invalid argument'), null],
   [

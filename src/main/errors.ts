@@ -76,10 +76,11 @@ const textOr = (value: unknown, fallback: string) => (typeof value === 'string' 
 /** The sentence to show for a failure of the disk or the database, or null when it passes unchanged. */
 export function friendlyMessage(error: unknown): string | null {
   if (typeof error !== 'object' || error === null || error instanceof PlainError) return null;
-  const failure = error as { code?: unknown; message?: unknown; path?: unknown };
+  const failure = error as { code?: unknown; message?: unknown; path?: unknown; dest?: unknown };
   const code = textOr(failure.code, '');
   const message = textOr(failure.message, '');
-  const path = textOr(failure.path, '');
+  // A failed copy names both files. What is missing is the first, what cannot be written the second.
+  const path = textOr(code === 'ENOENT' ? failure.path : (failure.dest ?? failure.path), '');
   const advice = ADVICE.find(
     (row) => (row.codes?.includes(code) && (!row.needsPath || path)) || row.pattern?.test(message),
   );

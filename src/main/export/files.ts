@@ -23,12 +23,9 @@ export async function replaceWhole(
   } catch (error) {
     await rm(beside, { recursive: true, force: true }).catch(() => {});
     // The person knows the file by its own name.
-    const failure = error as NodeJS.ErrnoException;
-    if (failure?.path?.startsWith(beside))
-      Object.assign(failure, {
-        path: failure.path.replace(beside, path),
-        message: failure.message.replace(beside, path),
-      });
+    const failure = error as Partial<Record<'path' | 'dest' | 'message', string>>;
+    for (const field of ['path', 'dest', 'message'] as const)
+      if (failure?.[field]?.includes(beside)) failure[field] = failure[field].replace(beside, path);
     throw error;
   }
 }
