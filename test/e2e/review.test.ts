@@ -50,6 +50,8 @@ async function openGuide(title: string): Promise<string> {
 
 test('an approved guide shows what a replacement changed, until its version is restored', async () => {
   await openGuide('Acme Portal');
+  await page.getByLabel('Status').first().selectOption('Done');
+  await button('Undo Change status (Ctrl+Z)').waitFor();
   await press('Approval: No approval');
   await press('Approve now…');
   await field('Revision').fill(' 1.0 ');
@@ -88,6 +90,7 @@ test('an approved guide shows what a replacement changed, until its version is r
   await desktop.screenshot('history');
   await press('Close');
   await button('Approval: Approved 1.0').waitFor();
+  await button('Nothing to undo').waitFor();
 });
 
 test('a double click does not approve what changed under the form', async () => {

@@ -45,6 +45,8 @@ export function useVersions(guideId: string) {
     const message = `The guide goes back to how it was on ${when(createdAt)}. The current state is saved as a version first, so you can switch back.`;
     if (!(await confirm({ title: 'Restore this version?', message, confirmText: 'Restore' }))) return;
     const restored = await attempt(() => api.versions.restore(id).then(() => true));
+    // Undo would take back changes from long before. The way back is the version that the restore has saved.
+    if (restored) useEditor.setState({ undoStack: [], redoStack: [] });
     await Promise.all([attempt(useEditor.getState().reload), reload()]);
     if (restored) toast('Version restored');
   }
