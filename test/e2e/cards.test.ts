@@ -52,26 +52,29 @@ const dropOn = (target: Locator, ...types: string[]) =>
     return events[0]!.defaultPrevented;
   }, types);
 
-test('Enter goes on from the title to the description, and both are stored as they are typed', async () => {
-  await open({}, { title: 'Second' });
-  await page.getByRole('textbox', { name: 'Step 1 title' }).click();
-  await desktop.type('Open settings');
-  await desktop.press('Return');
-  await desktop.type('At the bottom');
-  await card('Step 1').getByText('At the bottom').waitFor();
-  const [toolbar, field] = await Promise.all(
-    [page.getByRole('toolbar'), page.getByRole('textbox', { name: 'Step 1 description' })].map((part) =>
-      part.boundingBox(),
-    ),
-  );
-  expect(field!.y - toolbar!.y).toBeCloseTo(40, 0);
-  await eventually(async () =>
-    expect((await stored())[0]).toMatchObject({
-      title: 'Open settings',
-      description: '<p>At the bottom</p>',
-    }),
-  );
-});
+test.each(['Return', 'Tab'])(
+  '%s goes on from the title to the description, and both are stored as they are typed',
+  async (key) => {
+    await open({}, { title: 'Second' });
+    await page.getByRole('textbox', { name: 'Step 1 title' }).click();
+    await desktop.type('Open settings');
+    await desktop.press(key);
+    await desktop.type('At the bottom');
+    await card('Step 1').getByText('At the bottom').waitFor();
+    const [toolbar, field] = await Promise.all(
+      [page.getByRole('toolbar'), page.getByRole('textbox', { name: 'Step 1 description' })].map((part) =>
+        part.boundingBox(),
+      ),
+    );
+    expect(field!.y - toolbar!.y).toBeCloseTo(40, 0);
+    await eventually(async () =>
+      expect((await stored())[0]).toMatchObject({
+        title: 'Open settings',
+        description: '<p>At the bottom</p>',
+      }),
+    );
+  },
+);
 
 test('the cursor stays where the person writes when the title changes elsewhere', async () => {
   await open({ title: 'Open the door' });

@@ -89,9 +89,10 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
   );
 }
 
-/** Enter goes on from the title to the description. */
+/** Enter and Tab go on from the title to the description. Shift+Tab leads from there to what is between them. */
 function enterDescription(event: KeyboardEvent<HTMLElement>) {
-  if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+  const isTab = event.key === 'Tab' && !event.shiftKey;
+  if ((event.key !== 'Enter' && !isTab) || event.nativeEvent.isComposing) return;
   event.preventDefault();
   event.currentTarget
     .closest('[data-step-card]')
