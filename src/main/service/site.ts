@@ -7,7 +7,7 @@ export function siteOperations(sites: SiteWriter, io: ExportIo, hostedDir: strin
   return {
     begin(folder, name) {
       io.assertTarget(folder);
-      return sites.begin(folder, name).token;
+      return sites.begin(folder, name);
     },
     beginHosted: (name) => sites.beginEmpty(hostedDir, name).token,
     write: (token, files) => sites.write(token, files),

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { SiteBeginning } from '@shared/api/site';
 import type { ExportFile } from '@shared/export/job';
 import {
   SITE_FORMAT,
@@ -19,7 +20,7 @@ import { holdsForeignSite, listedFiles, noteUnfinished, removeStale, unfinishedF
 interface SiteJob {
   root: string;
   /** What earlier exports have left in the folder, finished or not. */
-  previous: string[];
+  earlier: string[];
   /** What this export has written, by path. */
   files: Map<string, SiteManifestFile>;
 }
@@ -28,22 +29,19 @@ interface SiteJob {
 export class SiteWriter {
   private readonly jobs = new Map<string, SiteJob>();
 
-  begin(dir: string, name: string): { token: string; root: string } {
+  begin(dir: string, name: string): SiteBeginning {
     const root = join(dir, safeFileName(name));
     if (holdsForeignSite(root))
       throw new PlainError(`“${root}” already has a website that Dovra didn’t make. Choose another folder.`);
     mkdirSync(root, { recursive: true });
     const token = randomUUID();
-    this.jobs.set(token, {
-      root,
-      previous: [...listedFiles(root), ...unfinishedFiles(root)],
-      files: new Map(),
-    });
-    return { token, root };
+    const earlier = [...listedFiles(root), ...unfinishedFiles(root)];
+    this.jobs.set(token, { root, earlier, files: new Map() });
+    return { token, earlier };
   }
 
   /** Only for the application's own work folder: removes whatever an earlier build left of this site. */
-  beginEmpty(dir: string, name: string): { token: string; root: string } {
+  beginEmpty(dir: string, name: string): SiteBeginning {
     rmSync(join(dir, safeFileName(name)), { recursive: true, force: true });
     return this.begin(dir, name);
   }
@@ -67,9 +65,9 @@ export class SiteWriter {
   }
 
   finish(token: string, { name, guides }: SiteFinishInfo): { index: string; manifest: SiteManifest } {
-    const { root, previous, files } = this.require(token);
+    const { root, earlier, files } = this.require(token);
     this.jobs.delete(token);
-    removeStale(root, previous, files);
+    removeStale(root, earlier, files);
     const manifest: SiteManifest = {
       format: SITE_FORMAT,
       version: 1,

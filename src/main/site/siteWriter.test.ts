@@ -46,6 +46,8 @@ test('an export removes what earlier ones wrote and it did not, finished or not,
   // A crash ends an export without a word.
   written('guides/killed.html');
 
+  const { earlier } = writer.begin(dir, 'Help');
+  expect(earlier).toEqual(['guides/old.html', 'index.html', 'guides/cancelled.html', 'guides/killed.html']);
   const token = written('index.html', 'guides/new.html');
   expect(writer.finish(token, info).index).toBe(at('index.html'));
   expect(readdirSync(at('')).sort()).toEqual(['dovra-site.json', 'guides', 'index.html', 'notes.txt']);

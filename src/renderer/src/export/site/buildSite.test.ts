@@ -9,8 +9,11 @@ import { buildSite, type SiteBuildInput } from './buildSite';
 
 let guides: Guide[];
 let written: ExportFile[];
+/** What earlier exports left in the folder. */
+let earlier: string[];
 const site = {
-  begin: vi.fn(async () => 'token'),
+  begin: vi.fn(async () => ({ token: 'token', earlier })),
+  beginHosted: async () => 'token',
   write: async (_: string, files: ExportFile[]) => void written.push(...files),
   finish: vi.fn(async () => 'index'),
   cancel: vi.fn(() => Promise.reject(new Error('The core is gone'))),
@@ -20,6 +23,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   guides = [...'cab'].map((title) => testGuide({ id: title, title }));
   written = [];
+  earlier = [];
   vi.stubGlobal('api', {
     guides: { list: async () => guides, get: async (id: string) => guides.find((guide) => guide.id === id) },
     folders: { list: async () => [] },
@@ -34,6 +38,7 @@ const build = (input: Partial<SiteBuildInput> = {}) =>
     site: defaultSiteOptions,
     settings: defaultSettings,
     dir: '/out',
+    mayRemove: () => Promise.reject(new Error('Nothing is removed')),
     ...input,
   });
 
@@ -60,6 +65,28 @@ test('titles show their placeholders filled, and the address of a page does not 
   await build({ settings: { ...defaultSettings, placeholders: [{ key: 'Client', value: 'Acme' }] } });
   expect(written.map(({ path }) => path)).toContain('guides/client-setup.html');
   for (const { data } of written) expect(String(data)).not.toContain('[[Client]]');
+});
+
+const everything = ['a', 'b', 'c', 'deleted'].map((name) => `guides/${name}.html`);
+const published = { site: 'help', kind: 'library' as const, folderId: '', ids: [] };
+
+test.each([
+  ['a folder', { dir: '/out' }, everything],
+  ['a hosted help center', { dir: null, published }, []],
+])('one guide replaces the whole site in %s only when the person agrees', async (_, to, left) => {
+  earlier = left;
+  const mayRemove = vi.fn(async () => false);
+  const one = { ...to, scope: { kind: 'guides' as const, ids: ['a'] }, mayRemove };
+  await expect(build(one)).rejects.toThrow(ExportCancelled);
+  expect(mayRemove).toHaveBeenCalledWith(2);
+  expect(written).toEqual([]);
+  expect(site.cancel).toHaveBeenCalledWith('token');
+
+  mayRemove.mockResolvedValue(true);
+  await build(one);
+  expect(written.map(({ path }) => path)).toContain('guides/a.html');
+  // All guides together lose no page, so nothing is asked.
+  await build(to);
 });
 
 test('a cancelled build is never finished, and says so even when the core cannot be told', async () => {

@@ -6,14 +6,20 @@ import { guideFiles, sharedFiles } from '@shared/export/site/files';
 import { planSite, readingOrder, type SitePlan } from '@shared/export/site/plan';
 import { type SiteSearchEntry, searchEntry } from '@shared/export/site/searchIndex';
 import type { AppSettings } from '@shared/settings';
-import { siteGuides, siteTitle } from '@shared/site/siteGuides';
-import { defaultSiteOptions, type SiteOptions, type SiteScope } from '@shared/site/siteScope';
+import { type SiteLibrary, siteGuides, siteTitle } from '@shared/site/siteGuides';
+import {
+  defaultSiteOptions,
+  type SavedSiteScope,
+  type SiteOptions,
+  type SiteScope,
+} from '@shared/site/siteScope';
 import { formatDate } from '@/lib/format';
-import { stopIfCancelled } from '../cancelled';
+import { ExportCancelled, stopIfCancelled } from '../cancelled';
 import { DARK, needsPlate } from '../logoPlate';
 import { buildExport } from '../pipeline';
 import { placeholderSource } from '../placeholderSource';
 import { loadLibrary } from './loadLibrary';
+import { rememberedScope } from './rememberedScope';
 
 export interface SiteBuildInput {
   scope: SiteScope;
@@ -21,6 +27,10 @@ export interface SiteBuildInput {
   settings: AppSettings;
   /** A folder chosen in this run; null builds for the hosted help center. */
   dir: string | null;
+  /** What the hosted help center shows now, if it was published from here. */
+  published?: SavedSiteScope;
+  /** Asked before guides that are still in the library lose their pages. */
+  mayRemove(pages: number): Promise<boolean>;
   signal?: AbortSignal;
   onProgress?: (done: number, total: number, label: string) => void;
 }
@@ -34,17 +44,9 @@ const GUIDE_OPTIONS: ExportOptions = {
   clickMarkers: true,
 };
 
-async function planScope(scope: SiteScope, settings: AppSettings): Promise<SitePlan> {
-  const { guides, folders } = await loadLibrary();
-  const { included, keptOff } = siteGuides(scope, guides, folders);
-  if (included.length === 0)
-    throw new Error(
-      keptOff.length > 0
-        ? 'Every guide chosen is marked Keep off websites, so there is nothing to put on the website'
-        : 'There are no guides to put on the website',
-    );
+function planScope(scope: SiteScope, { guides, folders }: SiteLibrary, settings: AppSettings): SitePlan {
   return planSite(
-    included.map(({ guide, folderPath }) => {
+    siteGuides(scope, guides, folders).included.map(({ guide, folderPath }) => {
       const values = placeholderValues(placeholderSource(guide, settings), guide.stepCount);
       return {
         id: guide.id,
@@ -58,22 +60,43 @@ async function planScope(scope: SiteScope, settings: AppSettings): Promise<SiteP
   );
 }
 
+const pagesOf = ({ guides }: SitePlan) => guides.map(({ url }) => url);
+
 /** Builds a website and has the core write it, holding one guide's pictures at a time. Returns the home page's path. */
 export async function buildSite({
   scope,
   site,
   settings,
   dir,
+  published,
+  mayRemove,
   signal,
   onProgress,
 }: SiteBuildInput): Promise<string> {
   const options = brandSite(site, activeBrand(settings.brand));
-  const plan = await planScope(scope, settings);
+  const library = await loadLibrary();
+  const planOf = (scope: SiteScope) => planScope(scope, library, settings);
+  const plan = planOf(scope);
+  if (plan.guides.length === 0)
+    throw new Error(
+      siteGuides(scope, library.guides, library.folders).keptOff.length > 0
+        ? 'Every guide chosen is marked Keep off websites, so there is nothing to put on the website'
+        : 'There are no guides to put on the website',
+    );
   const look = { plan, options, logoPlate: await needsPlate(options.logo, DARK) };
   const order = readingOrder(plan.categories, plan.rootGuides);
   const name = options.name || defaultSiteOptions.name;
-  const token = await (dir === null ? api.site.beginHosted(name) : api.site.begin(dir, name));
+  const last = published && rememberedScope(published, library);
+  const { token, earlier } =
+    dir === null
+      ? { token: await api.site.beginHosted(name), earlier: last ? pagesOf(planOf(last.scope)) : [] }
+      : await api.site.begin(dir, name);
   try {
+    const written = pagesOf(plan);
+    const lost = pagesOf(planOf({ kind: 'library' })).filter(
+      (page) => earlier.includes(page) && !written.includes(page),
+    );
+    if (lost.length > 0 && !(await mayRemove(lost.length))) throw new ExportCancelled();
     const entries: SiteSearchEntry[] = [];
     const stepCounts = new Map<string, number>();
     for (const [index, guide] of order.entries()) {
