@@ -261,27 +261,6 @@ test('a refresh frames shots like the old ones, lists what it missed, and applie
   await expect(guideMe.apply(guideId, [])).rejects.toThrow('There are no new screenshots to apply');
 });
 
-test('a refresh looks for text that was cut off in the refresh before', async () => {
-  const { guideMe, guideId, ids, steps, dir, native } = setUp(clickOn('Save'));
-  const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 95, y: 95, width: 60, height: 30 };
-  steps.setAnnotations(ids[0]!, [blur]);
-  const { click, crop, capture } = steps.require(ids[0]!);
-  steps.refreshImage(ids[0]!, 'cut.png', { annotations: [{ ...blur, x: 0 }], click, crop, capture });
-  await black(800, 600).toFile(join(dir, 'cut.png'));
-  native.recognizeText.mockImplementation(async (path: string) => {
-    const x = path.endsWith('old.png') ? 100 : 300;
-    const lines = path.endsWith('cut.png') ? [] : [{ text: 'Otter', words: [{ ...OTTER, x }] }];
-    return { width: 800, height: 600, lines };
-  });
-  await guideMe.start(guideId, null, 'refresh');
-  await guideMe.settle();
-  await guideMe.capture();
-  guideMe.stop();
-  const { shots } = (await guideMe.pending(guideId))!;
-  expect(shots).toMatchObject([{ unsure: false }]);
-  expect(shots[0]!.picture!.annotations).toContainEqual({ ...blur, x: 295 });
-});
-
 test('keeping the old screenshots leaves no version and no file, also of a shot that was still under way', async () => {
   const { guideMe, guideId, versions, dir } = setUp(clickOn('Save'), clickOn('Save'));
   await guideMe.start(guideId, null, 'refresh');

@@ -16,7 +16,6 @@ import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { pictureOf } from '@shared/stepPicture';
 import { localRect } from '../capture/area';
 import { withBlurs } from '../capture/blurs';
-import { originsOf } from '../db/hidden';
 import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
@@ -129,27 +128,16 @@ export class RefreshRun {
     told: Promise<BlurMark[]>,
     anchored: boolean,
   ): Promise<Findings> {
-    const { files, steps, native } = this.uses;
+    const { files, native } = this.uses;
     const read = (path: string) => native().recognizeText(path, true);
-    const readOld = (picture: string) => read(files.pathFor(step.guideId, picture));
-    const drawn = step.annotations.filter(isDrawnBlur);
+    const needsWords = !anchored || step.annotations.some(isDrawnBlur);
     const blurs = await told;
     try {
-      const before = drawn.length > 0 || !anchored ? await readOld(step.imagePath!) : { lines: [] };
-      const earlier = originsOf(steps.db, step.id, drawn).filter(({ picture }) => picture !== step.imagePath);
-      // A picture goes with the last version that shows it.
-      const origins = await Promise.all(
-        earlier.map(({ picture, blurs }) =>
-          readOld(picture).then(
-            (reading) => [{ ...reading, blurs }],
-            () => [],
-          ),
-        ),
-      );
+      const before = needsWords ? await read(files.pathFor(step.guideId, step.imagePath!)) : { lines: [] };
       const now = await read(path);
       const found = redact.enabled ? findBlurs(now, enabledKinds(redact.kinds)) : [];
       return {
-        readings: { before, now, origins: origins.flat() },
+        readings: { before, now },
         automatic: [...blurs, ...missingBlurs(found, blurs)],
       };
     } catch (error) {

@@ -188,7 +188,7 @@ export class ScanService {
       const [before, now] = await Promise.all(
         [earlier, later].map(({ guideId, picture }) => this.recognize(guideId, picture, true)),
       );
-      return refitBlurs(blurs, { before: before!, now: now! }, now!, { x: 0, y: 0 }).blurs;
+      return refitBlurs(blurs, { before: before!, now: now! }, { x: 0, y: 0 }).blurs;
     } catch (error) {
       console.error('[scan] The text of a retaken screenshot could not be read', error);
       return blurs;

@@ -28,7 +28,7 @@ export function refitStep(step: Edited, shot: Shot, readings: Readings): Refit {
   const element = shot.element ?? (recorded && moved(recorded, shift));
   const marks = step.annotations.filter(isAnnotation);
   const drawn = marks.filter(isDrawnBlur);
-  const { blurs, sure } = refitBlurs(drawn, readings, shot, shift);
+  const { blurs, sure } = refitBlurs(drawn, readings, shift);
   return {
     annotations: [
       ...blurs,

@@ -1,0 +1,48 @@
+import { escapeRegExp } from '../escapeRegExp';
+
+/** Shorter words are like too many others. */
+const LONG_WORD = /^\p{L}{5,}$/u;
+
+/** Letters that Unicode does not take apart from their accents, and signs of the same shape. */
+const PLAIN: Record<string, string> = {
+  ...{ ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o', ł: 'l', đ: 'd', ð: 'd' },
+  ...{ 0: 'o', 1: 'l', i: 'l', ı: 'l' },
+};
+
+export const plainLetters = (text: string) =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/./gu, (letter) => PLAIN[letter] ?? letter);
+
+/** OCR knows only English letters: for another Latin one, such as “ü” or “ß”, it reads up to two signs of any kind. */
+const isForeign = (letter: string) => /(?![a-z])\p{Script=Latin}/iu.test(letter);
+
+export const hasForeignLetter = (word: string) => Array.from(word.normalize('NFC')).some(isForeign);
+
+/**
+ * Whether OCR may have read the word as the other one: they are the same without accents and case, or one letter in a word
+ * of five or more was lost, added, or read as one or two others. Digits have to be the same.
+ */
+export function areAlike(word: string, read: string): boolean {
+  const [wanted, text] = [plainLetters(word), plainLetters(read)];
+  if (wanted === text) return true;
+  if (text.length > 2 * wanted.length) return false;
+  if (hasForeignLetter(word)) {
+    const letters = Array.from(word.normalize('NFC'), (letter) =>
+      isForeign(letter) ? '.{0,2}' : escapeRegExp(plainLetters(letter)),
+    );
+    return new RegExp(`^${letters.join('')}$`, 'u').test(text);
+  }
+  const shorter = Math.min(wanted.length, text.length);
+  let start = 0;
+  while (start < shorter && wanted[start] === text[start]) start++;
+  let end = 0;
+  while (end < shorter - start && wanted.at(-1 - end) === text.at(-1 - end)) end++;
+  const lost = wanted.length - start - end;
+  return LONG_WORD.test(word) && lost <= 1 && text.length - start - end <= lost + 1;
+}
+
+/** Without the signs around it. What stands between blanks is one word, also an address. */
+export const withoutSigns = (word: string) => word.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '');
