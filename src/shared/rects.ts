@@ -89,7 +89,7 @@ export function heldInside(r: Rect, area: Size): Rect {
 }
 
 /** Whether the word or letter `next` may stand in the line below these. */
-export function isBelow(line: readonly Rect[], next: Rect): boolean {
+function isBelow(line: readonly Rect[], next: Rect): boolean {
   const [first, last] = [line[0], line.at(-1)];
   if (!first || !last) return false;
   const height = Math.max(first.height, last.height, next.height);

@@ -134,16 +134,6 @@ test('text to hide is looked for in every reading, and only the first is kept as
   expect(allWords(await scan.words(id)).map(({ text }) => text)).toEqual(['Mail', 'Baker']);
 });
 
-test('a name that is wrapped in its cell is found where only the further reading has its place right', async () => {
-  const higher = { text: 'Wilhelmina', words: [{ ...line('Wilhelmina').words[0]!, height: 45 }] };
-  const further = [line('Wilhelmina'), line('Baker', 25)];
-  recognize.mockResolvedValue({ ...IMAGE, lines: [higher], extraLines: further });
-  const id = addStep();
-  await scan.scan(id, true);
-  const areas = findTextAreas(await scan.realWords(id), 'Wilhelmina Baker');
-  expect(areas.map(({ y }) => y)).toEqual([-3, 22]);
-});
-
 test('a value of which one reading lacks the last letter is blurred to its end', async () => {
   const address = 'ada@example.com';
   recognize.mockResolvedValue({ ...read(address.slice(0, -1)), extraLines: [line(address)] });

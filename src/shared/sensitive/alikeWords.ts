@@ -35,13 +35,25 @@ export function areAlike(word: string, read: string): boolean {
     );
     return new RegExp(`^${letters.join('')}$`, 'u').test(text);
   }
-  const shorter = Math.min(wanted.length, text.length);
+  const shared = sharedLetters(wanted, text);
+  const lost = wanted.length - shared;
+  return LONG_WORD.test(word) && lost <= 1 && text.length - shared <= lost + 1;
+}
+
+/** How many letters two words have in common at their beginnings and ends. */
+function sharedLetters(one: string, other: string): number {
+  const shorter = Math.min(one.length, other.length);
   let start = 0;
-  while (start < shorter && wanted[start] === text[start]) start++;
+  while (start < shorter && one[start] === other[start]) start++;
   let end = 0;
-  while (end < shorter - start && wanted.at(-1 - end) === text.at(-1 - end)) end++;
-  const lost = wanted.length - start - end;
-  return LONG_WORD.test(word) && lost <= 1 && text.length - start - end <= lost + 1;
+  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end++;
+  return start + end;
+}
+
+/** Whether at least half of the word was read right, at its beginning and end. */
+export function sharesHalf(word: string, read: string): boolean {
+  const [wanted, text] = [plainLetters(word), plainLetters(read)];
+  return sharedLetters(wanted, text) >= Math.max(wanted.length, text.length) / 2;
 }
 
 /** Without the signs around it. What stands between blanks is one word, also an address. */
