@@ -1,13 +1,20 @@
+import { inPlace } from '@shared/applyOrder';
 import type { ApprovalChange } from '@shared/approval/requests';
 import { BLOCK_STYLES } from '@shared/export/callouts';
 import { htmlToText, richFromTyped } from '@shared/export/richtext';
 import type { SopInfo } from '@shared/export/sop';
 import { objectOrNull, textOr } from '@shared/json';
 import type { StepSettings, StepState } from '@shared/records';
-import { flattenSteps } from '@shared/steptree';
+import { childrenOf, flattenSteps } from '@shared/steptree';
 import type { GuideVersionData } from '../db/versions';
 
 type Compared = Omit<StepState, 'status' | 'originalImagePath' | 'deletedAt'>;
+
+/** The numbers and titles of one side's steps, by their ids. */
+interface Names {
+  numbers: ReadonlyMap<string, string>;
+  titles: ReadonlyMap<string, string>;
+}
 
 /** What a person sees in the picture, and not in its data. */
 const PICTURE_MEMBERS = ['imagePath', 'crop', 'click', 'annotations'] as const;
@@ -40,68 +47,71 @@ export function compareApprovalContent(
   for (const { id, title = '' } of before.steps) {
     if (!kept.has(id)) changes.push({ label: 'Step removed', before: title, after: '' });
   }
-  const titles = [before, after].map(({ steps }) => titlesIn(steps));
-  return [...changes, ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step, titles))];
+  const names = [before, after].map(({ steps }) => namesIn(steps));
+  const unmoved = inPlace(childrenOf(before.steps), childrenOf(after.steps), () => true);
+  const stepChanges = after.steps.flatMap((step) =>
+    compareStep(approved.get(step.id), step, names, !unmoved.has(step.id)),
+  );
+  return [...changes, ...stepChanges];
 }
 
-/** By the ids of the steps. Equal titles, which captured steps often have, come with the number. */
-function titlesIn(steps: readonly Compared[]): Map<string, string> {
+/** Equal titles, which captured steps often have, come with the number. */
+function namesIn(steps: readonly Compared[]): Names {
   const numbers = new Map(flattenSteps(steps).map(({ id, number }) => [id, number]));
   const isAlone = (title: string) => steps.filter((step) => step.title === title).length === 1;
-  return new Map(
+  const titles = new Map(
     steps.map(({ id, title = '' }) => {
       const number = numbers.get(id);
       const isClear = !number || (title && isAlone(title));
       return [id, isClear ? title || 'Untitled step' : `${title} (step ${number})`.trim()];
     }),
   );
+  return { numbers, titles };
 }
 
 function compareStep(
   old: Compared | undefined,
   now: Compared,
-  titles: readonly ReadonlyMap<string, string>[],
+  names: readonly Names[],
+  isMoved: boolean,
 ): ApprovalChange[] {
   if (!old) {
     return [{ label: 'Step added', before: '', after: `${now.title}\n${htmlToText(now.description ?? '')}` }];
   }
   const label = now.title || old.title || 'Untitled step';
-  const position = (step: Compared) => ({ parent: step.parentId, order: step.orderIndex });
+  const [from = '', to = ''] = names.map(({ numbers }) => numbers.get(now.id));
   return [
     ...compare(`${label}: title`, old.title, now.title),
     ...compareRich(`${label}: instructions`, old.description, now.description),
-    ...compare(`${label}: position`, position(old), position(now)),
+    ...(isMoved ? [inWords(`${label}: position`, from, to)] : []),
     ...compare(`${label}: skipped`, old.skipped, now.skipped),
-    ...PICTURE_MEMBERS.flatMap((name) =>
-      compare(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`, old[name], now[name]).map(inWords),
+    ...PICTURE_MEMBERS.filter((name) => json(old[name]) !== json(now[name])).map((name) =>
+      inWords(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`),
     ),
-    ...compareSettings(`${label}: settings`, old.settings, now.settings, titles),
+    ...compareSettings(`${label}: settings`, old.settings, now.settings, names),
   ];
 }
 
-const inWords = ({ label }: ApprovalChange): ApprovalChange => ({
-  label,
-  before: 'As it was approved',
-  after: 'Changed since the approval',
-});
+/** A change whose two sides have no words, or the same, only says that it was made. */
+function inWords(label: string, before = '', after = ''): ApprovalChange {
+  if (before !== after) return { label, before, after };
+  return { label, before: 'As it was approved', after: 'Changed since the approval' };
+}
 
 function compareSettings(
   label: string,
   old: StepSettings,
   now: StepSettings,
-  titles: readonly ReadonlyMap<string, string>[],
+  names: readonly Names[],
 ): ApprovalChange[] {
   // No reader sees whether a step is linked.
   const changes = compare(label, { ...old, sharedFrom: null }, { ...now, sharedFrom: null });
-  const [before = '', after = ''] = [old, now].map((settings, side) => wordsOf(settings, titles[side]!));
-  return changes.map((change) => (before === after ? inWords(change) : { label, before, after }));
+  const [before, after] = [old, now].map((settings, side) => wordsOf(settings, names[side]!));
+  return changes.map(() => inWords(label, before, after));
 }
 
 /** The callouts, choices and alt text of a step. */
-function wordsOf(
-  { textBlocks, branches, altText }: StepSettings,
-  titles: ReadonlyMap<string, string>,
-): string {
+function wordsOf({ textBlocks, branches, altText }: StepSettings, { titles }: Names): string {
   const callouts = textBlocks.map(({ type, title, description }) => {
     const head = [BLOCK_STYLES[type].label, title].filter(Boolean).join(': ');
     return `${head}\n${htmlToText(richFromTyped(description))}`.trim();

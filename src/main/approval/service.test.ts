@@ -280,6 +280,27 @@ test.for<[string, (t: TestApproval) => unknown, string[]]>([
   expect((await t.api.approval.comparison(t.id)).changes.map(({ label }) => label)).toEqual(labels);
 });
 
+test('only steps that were moved count as moved, and a change of settings shows its words', async () => {
+  const { api, id, first, second, approve } = await testApproval();
+  const [third, fourth] = [
+    await api.steps.create(id, { title: 'Sign' }),
+    await api.steps.create(id, { title: 'Send' }),
+  ];
+  await approve();
+  const added = await api.steps.create(id, { title: 'Wait' });
+  await api.steps.move([added.id], { kind: 'before', id: first });
+  await api.steps.move([fourth.id], { kind: 'before', id: second });
+  const textBlocks = [
+    { id: 'c', type: 'warning', position: 'after-title', title: '', description: 'Hot' },
+  ] as const;
+  await api.steps.update(third.id, { settings: { textBlocks: [...textBlocks] } });
+  expect((await api.approval.comparison(id)).changes).toEqual([
+    { label: 'Step added', before: '', after: 'Wait\n' },
+    { label: 'Send: position', before: '4', after: '3' },
+    { label: 'Sign: settings', before: '', after: expect.stringContaining('Hot') },
+  ]);
+});
+
 test('a failed approval leaves nothing behind', async () => {
   const { db, guide, approve, changes } = await testApproval();
   const before = await guide();
@@ -321,7 +342,7 @@ test('an approval holds when its steps are made reusable, unlinked, and linked a
   await api.steps.applySnapshot(id, steps);
   await api.steps.update(first, { title: 'Fill' });
   const { changes } = await api.approval.comparison(id);
-  expect(changes.map(({ label }) => label)).toEqual(['Fill: title', 'Print: position']);
+  expect(changes.map(({ label }) => label)).toEqual(['Fill: title']);
   await approve('2.0');
   const before = await api.steps.snapshot(id);
   await api.shared.unlink(id, (await api.steps.list(id))[1]!.settings.sharedFrom!.insertId);
