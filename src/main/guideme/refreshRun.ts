@@ -198,7 +198,7 @@ export class RefreshRun {
     const last = this.frames.get(key);
     if (!anchored && last && covers(scene.monitor, last)) return last;
     const old = { width, height, click: step.click, element: step.capture?.element?.bounds ?? null };
-    const frame = refreshFrame(old, scene.monitor, scene);
+    const frame = refreshFrame(old, scene.monitor, scene, scene.window?.bounds ?? null);
     if (anchored) this.frames.set(key, frame);
     return frame;
   }

@@ -32,19 +32,24 @@ test.each([
   expect(cardPosition(target, { width: 1000, height: 800 }, { width: 340, height: 200 })).toEqual(corner);
 });
 
-test('a new screenshot is framed as the old one, and stays on its monitor', () => {
+test('a new screenshot is framed as the old one, and stays on its monitor and inside its window', () => {
   const monitor = rect(1920, 0, 1920, 1080);
   const old = { width: 800, height: 600, click: { x: 110, y: 60 }, element: rect(100, 50, 80, 30) };
   const at = (x: number, y: number) => ({ click: null, element: rect(x, y, 80, 30) });
-  expect(refreshFrame(old, monitor, at(2920, 450))).toEqual(rect(2820, 400, 800, 600));
-  expect(refreshFrame(old, monitor, at(3320, 450))).toEqual(rect(3040, 400, 800, 600));
-  expect(refreshFrame(old, monitor, at(1970, 20))).toEqual(rect(1920, 0, 800, 600));
-  expect(refreshFrame(old, monitor, { click: { x: 2110, y: 160 }, element: null })).toMatchObject({
+  const frame = (now: ReturnType<typeof at>, window: ReturnType<typeof rect> | null = null) =>
+    refreshFrame(old, monitor, now, window);
+  expect(frame(at(2920, 450))).toEqual(rect(2820, 400, 800, 600));
+  expect(frame(at(3320, 450))).toEqual(rect(3040, 400, 800, 600));
+  expect(frame(at(1970, 20))).toEqual(rect(1920, 0, 800, 600));
+  // The control has another place in the window, which is as wide as before, but lower.
+  expect(frame(at(2920, 450), rect(2800, 350, 800, 500))).toEqual(rect(2800, 400, 800, 600));
+  expect(frame(at(2920, 450), rect(2840, 410, 900, 640))).toEqual(rect(2840, 410, 800, 600));
+  expect(refreshFrame(old, monitor, { click: { x: 2110, y: 160 }, element: null }, null)).toMatchObject({
     x: 2000,
   });
-  expect(refreshFrame(old, monitor, { click: null, element: null })).toEqual(monitor);
-  expect(refreshFrame({ ...old, width: 1918, height: 1078 }, monitor, at(2920, 450))).toEqual(monitor);
-  expect(refreshFrame({ ...old, height: 1080 }, monitor, at(2920, 450))).toEqual(monitor);
+  expect(refreshFrame(old, monitor, { click: null, element: null }, null)).toEqual(monitor);
+  expect(refreshFrame({ ...old, width: 1918, height: 1078 }, monitor, at(2920, 450), null)).toEqual(monitor);
+  expect(refreshFrame({ ...old, height: 1080 }, monitor, at(2920, 450), null)).toEqual(monitor);
 });
 
 test('edits follow the control to the new screenshot', () => {

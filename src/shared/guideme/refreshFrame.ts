@@ -1,5 +1,5 @@
 import type { ImagePoint, ImageRect, PhysicalPoint, PhysicalRect, Point, Size } from '../geometry';
-import { heldInside, roundRect } from '../rects';
+import { roundRect } from '../rects';
 
 /** A screenshot this close to the monitor's size showed the whole monitor. */
 const SIZE_TOLERANCE = 2;
@@ -16,17 +16,31 @@ export function anchorShift(from: Anchors, to: Anchors): Point | null {
   return between(from.element, to.element) ?? between(from.click, to.click);
 }
 
-/** The part of the screen that shows the control where the old screenshot showed it. */
+/** Moved inside the area, in each direction in which that has room for it. */
+function inside(frame: PhysicalRect, area: PhysicalRect): PhysicalRect {
+  const held = (at: number, size: number, start: number, room: number) =>
+    room < size ? at : Math.max(start, Math.min(at, start + room - size));
+  return {
+    ...frame,
+    x: held(frame.x, frame.width, area.x, area.width),
+    y: held(frame.y, frame.height, area.y, area.height),
+  };
+}
+
+/**
+ * The part of the screen that shows the control where the old screenshot showed it. It stays inside the window, where it
+ * would otherwise show a strip of what is behind.
+ */
 export function refreshFrame(
   old: Size & Anchors<ImagePoint, ImageRect>,
   monitor: PhysicalRect,
   now: Anchors<PhysicalPoint, PhysicalRect>,
+  window: PhysicalRect | null,
 ): PhysicalRect {
   const spare = [monitor.width - old.width, monitor.height - old.height];
   const whole = spare.every((room) => room <= SIZE_TOLERANCE) || spare.some((room) => room <= 0);
   const corner = anchorShift(old, now);
   if (whole || !corner) return monitor;
-  const { width, height } = old;
-  const held = heldInside({ x: corner.x - monitor.x, y: corner.y - monitor.y, width, height }, monitor);
-  return roundRect({ ...held, x: held.x + monitor.x, y: held.y + monitor.y });
+  const frame = { ...corner, width: old.width, height: old.height };
+  return roundRect(inside(window ? inside(frame, window) : frame, monitor));
 }
