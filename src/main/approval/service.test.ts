@@ -46,46 +46,24 @@ test('the approved content is approved again once a refused or withdrawn change 
   expect(await state()).toBe('review');
 });
 
-const moved = { kind: 'blur', id: 'b', x: 5, y: 5, width: 9, height: 9, reason: 'manual' } as const;
-const added = { ...moved, id: 'new' };
-
-test.for<[string, (t: TestApproval & { set: string }) => unknown, string]>([
-  ['nothing else', () => {}, 'approved'],
-  [
-    'a blur that comes with reusable steps',
-    async ({ api, db, files, set }) => {
-      const [step] = await api.steps.list(set);
-      await api.steps.setImageEdits(step!.id, { annotations: [...step!.annotations, added], crop: null });
-      new SharedSteps(db, new GuideRepo(db), new StepRepo(db), files).sync();
-    },
-    'approved',
-  ],
-  ['removed blurs', (t) => t.api.steps.clearBlurs([t.first]), 'none'],
-  ['a moved blur', (t) => t.api.steps.setImageEdits(t.first, { annotations: [moved], crop: null }), 'none'],
-  ['a text', (t) => t.api.steps.update(t.second, { title: 'Written by somebody else' }), 'none'],
-  ['the order', (t) => t.api.steps.move([t.second], { kind: 'before', id: t.first }), 'none'],
-  [
-    'a global placeholder',
-    (t) => t.api.settings.update({ placeholders: [{ key: 'a', value: 'b' }] }),
-    'none',
-  ],
-])('scans and %s under the open form: only added blurs are approved unseen', async ([, change, expected]) => {
+test.for<[string, (t: TestApproval) => unknown]>([
+  ['a removed blur', (t) => t.api.steps.clearBlurs([t.first])],
+  ['a text', (t) => t.api.steps.update(t.second, { title: 'Written by somebody else' })],
+  ['the order', (t) => t.api.steps.move([t.second], { kind: 'before', id: t.first })],
+  ['a global placeholder', (t) => t.api.settings.update({ placeholders: [{ key: 'a', value: 'b' }] })],
+])('the form waits for scans, and %s that changes under it asks for a second look', async ([, change]) => {
   const t = await testApproval();
-  const { api, scan, screen, id, approve, state } = t;
-  const set = (await api.shared.create(id, [t.first], 'Opening')).id;
-  const first = (await api.steps.list(id))[0]!.id;
+  const { api, scan, screen, id, first, approve, state } = t;
   Object.assign(screen, { text: 'bo@example.com', turns: 20 });
   scan.enqueue(first, true);
-  const seen = api.approval.seen(id);
-  await change({ ...t, first, set });
-  const approving = approve('1.0', await seen);
-  if (expected === 'none') await expect(approving).rejects.toThrow('Look it over');
-  else await approving;
-  expect(await state()).toBe(expected);
-  const reasons = (await api.steps.list(id)).flatMap(({ annotations }) =>
-    annotations.map((mark) => 'reason' in mark && mark.reason),
-  );
-  expect(reasons).toContain('email');
+  const seen = await api.approval.seen(id);
+  const blurs = (await api.steps.list(id)).flatMap(({ annotations }) => annotations);
+  expect(blurs).toContainEqual(expect.objectContaining({ reason: 'email' }));
+  await change(t);
+  await expect(approve('1.0', seen)).rejects.toThrow('Look it over');
+  expect(await state()).toBe('none');
+  await approve('1.0', await api.approval.seen(id));
+  expect(await state()).toBe('approved');
 });
 
 test('a typed revision text that the approval leaves as it is stays in copies', async () => {
@@ -114,46 +92,9 @@ test('several approvers sign one by one, and again once the content has changed'
   expect(await signed('Prof. Adler')).toEqual(['Rut', 'Prof. Adler signed', 'Ann signed']);
   await api.steps.update(second, { title: 'Take half the dose' });
   expect(await signed('Ann')).toEqual(['Rut', 'Prof. Adler', 'Ann signed']);
-  // As decisions in e-mailed reviews are named.
-  for (const adler of ['Prof. Adler (adler@example.com)', 'adler@example.com'])
-    expect(await signed(adler)).toEqual(['Rut', `${adler} signed`, 'Ann signed']);
-  const rows = ['Rut', 'adler@example.com signed', 'Ann signed', 'Dr. Bo (team@example.com) signed'];
-  expect(await signed('Dr. Bo (team@example.com)')).toEqual(rows);
-  rows.push('Cy (team@example.com) signed');
-  expect(await signed('Cy (team@example.com)')).toEqual(rows);
-  // Neither of those who share an address, nor a namesake.
-  for (const other of ['team@example.com', 'Dr. Bo (bo@example.com)']) {
-    rows.push(`${other} signed`);
-    expect(await signed(other)).toEqual(rows);
-  }
-  // Each has a row by now.
-  await api.steps.update(second, { title: 'Take the whole dose' });
-  const now = rows.map((row) => row.replace(' signed', ''));
-  for (const other of ['team@example.com', 'Cy (team@example.com)']) {
-    now[now.indexOf(other)] += ' signed';
-    expect(await signed(other)).toEqual(now);
-  }
-});
-
-test('whoever is named in the sign-off table leaves the other rows to others', async () => {
-  const { api, id, approve, guide } = await testApproval();
-  const signoff = ['', 'Ann'].map((name) => ({ role: 'Approved by', name, date: '' }));
-  await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
-  await api.settings.update({ general: { userName: 'Ann' } });
-  for (const _ of ['first', 'second'])
-    expect((await approve()).settings.sop.signoff.map(({ date }) => date !== '')).toEqual([false, true]);
-});
-
-test('a signer keeps the address that tells them from others who share the mailbox', async () => {
-  const { api, id, second, approve, guide } = await testApproval();
-  const names = ['Ann (team@example.com)', 'Bo (team@example.com)'];
-  const signoff = names.map((name) => ({ role: 'Approved by', name, date: '' }));
-  await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
-  await approve();
-  await api.steps.update(second, { title: 'Take half the dose' });
-  await api.settings.update({ general: { userName: 'team@example.com' } });
-  const signed = (await approve()).settings.sop.signoff.map(({ name, date }) => name + (date && ' signed'));
-  expect(signed).toEqual([...names, 'team@example.com signed']);
+  // As a decision in an e-mailed review is named.
+  const adler = 'Prof. Adler (adler@example.com)';
+  expect(await signed(adler)).toEqual(['Rut', `${adler} signed`, 'Ann signed']);
 });
 
 test.for(['has', 'lacks'])(

@@ -1,5 +1,4 @@
 import { userInfo } from 'node:os';
-import { isBlur } from '@shared/annotations';
 import {
   type Approval,
   type ApprovalAction,
@@ -81,26 +80,10 @@ export class ApprovalService {
     return known.asApproved.includes(fingerprint);
   }
 
-  /**
-   * The fingerprint of what the person has before them, with the blurs that queued scans still add. What else changes
-   * until these have ended, nobody has looked at.
-   */
+  /** The fingerprint of what the person looks over before approving it: with the blurs that queued scans still add. */
   async seen(guideId: string): Promise<string> {
-    const { guides } = this.uses;
-    const opened = this.fingerprint(guides.require(guideId));
-    const blurs = new Set(
-      this.contentOf(guideId)
-        .flatMap(({ annotations }) => annotations.filter(isBlur))
-        .map(({ id }) => id),
-    );
     await this.uses.scanned(guideId);
-    const guide = guides.require(guideId);
-    const steps = this.contentOf(guideId).map((step) => ({
-      ...step,
-      annotations: step.annotations.filter((mark) => !isBlur(mark) || blurs.has(mark.id)),
-    }));
-    const isAsOpened = contentFingerprint(guide, steps, this.context()) === opened;
-    return isAsOpened ? this.fingerprint(guide) : opened;
+    return this.fingerprint(this.uses.guides.require(guideId));
   }
 
   private known(guide: Guide): Fingerprints {

@@ -34,7 +34,7 @@ export function applyApproval(sop: SopInfo, facts: ApprovalFacts): SopInfo {
     effectiveDate: facts.date,
     approver: facts.approvedBy,
     revisions: revisionsAfter(sop, facts),
-    signoff: signoffAfter(sop, facts),
+    signoff: signoffAfter(sop.signoff, facts),
   };
 }
 
@@ -52,64 +52,31 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
   return place < 0 ? [...rows, row].slice(-MAX_ROWS) : rows.with(place, row);
 }
 
-/** Whoever decides by e-mail is named with the address, "Ann (ann@example.com)", or by it alone. */
-function personOf(text: string) {
-  const [name = '', address = ''] = text
-    .normalize()
-    .toLowerCase()
-    .split(/[(<>)]/);
-  const isAddress = name.includes('@');
-  return {
-    name: isAddress ? '' : name.replace(/\s+/g, ' ').trim(),
-    address: (isAddress ? name : address).trim(),
-  };
-}
+/** Whoever decides by e-mail is named with the address: "Ann (ann@example.com)". */
+const nameOf = (person: string) => person.split(/[(<]/)[0]!.trim().toLowerCase();
 
-/** Several people can share a name. */
-function isNamesake(...people: [string, string]): boolean {
-  const [one, other] = people.map(personOf);
-  const isOther = one!.address && other!.address && one!.address !== other!.address;
-  return one!.name !== '' && one!.name === other!.name && !isOther;
-}
-
-/** Several people can share a mailbox. */
-function isAddressOf(...people: [string, string]): boolean {
-  const [one, other] = people.map(personOf);
-  return one!.address !== '' && one!.address === other!.address && !(one!.name && other!.name);
-}
-
-const isSame = (one: string, other: string) => one.trim() === other.trim();
-
-/** The rows that name the approver: by the very same text, or else by name, or else by address. */
-function rowsOf(approver: string, rows: readonly SignoffRow[]): SignoffRow[] {
-  const own = [isSame, isNamesake, isAddressOf]
-    .map((names) => rows.filter(({ name }) => name.trim() && names(name, approver)))
-    .find((found) => found.length > 0);
-  // Where they name several people, nothing tells who of them it is.
-  return own?.every(({ name }) => isSame(name, own[0]!.name) || isNamesake(name, own[0]!.name)) ? own : [];
-}
-
-function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
+/**
+ * A single approver row is signed by whoever approves. Among several, nobody signs in the place of another who is named
+ * there: the approver signs the rows with their name, else the blank ones, else a new one.
+ */
+function rowsToSign(rows: readonly SignoffRow[], approvedBy: string): SignoffRow[] {
   const approvers = rows.filter(({ role }) => isApproverRole(role));
-  // Where several approve, nobody signs in the place of another who is named there. Whoever signed everywhere can
-  // have a successor.
-  const isOnesOwn =
-    approvers.length === 1 ||
-    approvers.every(({ name }) => name.trim() && (isSame(name, approver) || isNamesake(name, approver)));
-  const own = rowsOf(facts.approvedBy, approvers);
-  const isSigned = (row: SignoffRow) =>
-    isApproverRole(row.role) && (isOnesOwn || (own.length > 0 ? own.includes(row) : !row.name.trim()));
+  if (approvers.length === 1) return approvers;
+  const own = approvers.filter(({ name }) => nameOf(name) === nameOf(approvedBy));
+  return own.length > 0 ? own : approvers.filter(({ name }) => !name.trim());
+}
+
+function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
   const { approvedBy, date } = facts;
+  const own = rowsToSign(rows, approvedBy);
   const signed = rows.map((row) => {
-    // The address in the table tells this approver from others who share the mailbox.
-    const isFuller = isNamesake(row.name, approvedBy) && personOf(row.name).address !== '';
-    if (isSigned(row)) return { ...row, name: isFuller ? row.name : approvedBy, date };
+    if (own.includes(row)) return { ...row, name: approvedBy, date };
     if (isAuthorRole(row.role) && !row.name.trim()) {
       return { ...row, name: facts.author, date: facts.requestDate };
     }
     return isApproverRole(row.role) && !facts.isUnchanged ? { ...row, date: '' } : row;
   });
-  return rows.some(isSigned) ? signed : [...signed, { role: 'Approved by', name: approvedBy, date }];
+  return own.length > 0 ? signed : [...signed, { role: 'Approved by', name: approvedBy, date }];
 }
 
 const isApprovedIn =

@@ -84,6 +84,17 @@ describe('applyApproval', () => {
     ]);
   });
 
+  it.each([
+    ['the only row', ['Eve'], ['Ann signed']],
+    ['the rows with the name', ['', 'ann (ann@example.com)', 'Eve'], ['', 'Ann signed', 'Eve']],
+    ['the blank rows', ['Eve', '', ''], ['Eve', 'Ann signed', 'Ann signed']],
+    ['a new row', ['Eve', 'Bo'], ['Eve', 'Bo', 'Ann signed']],
+  ])('has the approver sign %s', (_, names, signed) => {
+    const signoff = names.map((name) => ({ role: 'Approved by', name, date: '' }));
+    const rows = applyApproval({ ...emptySop, signoff }, facts).signoff;
+    expect(rows.map(({ name, date }) => name + (date && ' signed'))).toEqual(signed);
+  });
+
   it('leaves no date in a copy, even when nobody is asked to sign', () => {
     const approved = { ...applyApproval(emptySop, facts), signoff: [] };
     const entry = { action: 'approved', at: '', by: 'Ann', note: '', revision: '1.0' } as const;
