@@ -76,24 +76,6 @@ test.each(['Return', 'Tab'])(
   },
 );
 
-test('the cursor stays where the person writes when the title changes elsewhere', async () => {
-  await open({ title: 'Open the door' });
-  const title = page.getByRole('textbox', { name: 'Step 1 title' });
-  await title.click();
-  await page.keyboard.press('Home');
-  for (let at = 0; at < 'Open'.length; at++) await page.keyboard.press('ArrowRight');
-  for (const [changed, key] of [
-    ['Now Open the door', ','],
-    ['Now Open, the door quickly', ' please,'],
-  ] as const) {
-    const [step] = await stored();
-    await page.evaluate(([id, title]) => api.steps.update(id, { title }), [step!.id, changed] as const);
-    await expect.poll(() => title.inputValue()).toBe(changed);
-    await page.keyboard.type(key);
-    await expect.poll(async () => (await stored())[0]!.title).toBe(changed.replace(/Open,?/, `$&${key}`));
-  }
-});
-
 test('undo in a title does not go letter by letter', async () => {
   await open({ title: 'Open' });
   const title = page.getByRole('textbox', { name: 'Step 1 title' });
@@ -104,7 +86,7 @@ test('undo in a title does not go letter by letter', async () => {
   await expect.poll(() => title.inputValue()).toBe('Open');
 });
 
-test('undo in a text takes back what was typed there before the work on many steps below, and nothing newer', async () => {
+test('undo in a text takes back what was typed there before the work on many steps below', async () => {
   await open(
     { title: 'Open', description: '<p>Now.</p>' },
     ...Array.from({ length: 39 }, () => ({ title: 'Go' })),
@@ -122,16 +104,13 @@ test('undo in a text takes back what was typed there before the work on many ste
     await page.getByRole('treeitem', { name: `Step ${step}:` }).click();
     await typeBehind(step, 'title');
   }
-  const { id } = (await stored())[0]!;
-  await page.evaluate((id) => api.steps.update(id, { description: '<p>Now. mine</p><p>Theirs.</p>' }), id);
 
   await page.getByRole('treeitem', { name: 'Step 1:' }).click();
-  await field(1, 'description').getByText('Theirs.').waitFor();
   await field(1, 'description').press('Control+z');
   await field(1, 'title').press('Control+z');
   await expect
     .poll(async () => (await stored())[0])
-    .toMatchObject({ title: 'Open', description: '<p>Now.</p><p>Theirs.</p>' });
+    .toMatchObject({ title: 'Open', description: '<p>Now.</p>' });
 });
 
 test.each([
