@@ -1,7 +1,9 @@
-import { createReadStream } from 'node:fs';
+import { createReadStream, readFileSync } from 'node:fs';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
 import { PassThrough, Readable } from 'node:stream';
 import { gzipSync } from 'node:zlib';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Reply, StandInServer } from '../../../test/support/standInServer';
 import { sendRequest } from './request';
 
@@ -49,4 +51,15 @@ it('fails on a time-out, a signal or a broken connection, before or within the a
   await expect(read('/echo', { method: 'PUT', body: createReadStream('/no/file') })).rejects.toThrow(
     'ENOENT',
   );
+});
+
+it('trusts an authority that was added to the computer', async () => {
+  const authority = 'test/support/ownAuthority.pem';
+  const pem = readFileSync(authority);
+  const inside = createServer({ key: pem, cert: pem }, (_, response) => response.end('inside')).listen(0);
+  vi.stubEnv('SSL_CERT_FILE', authority);
+  const address = `https://127.0.0.1:${(inside.address() as AddressInfo).port}`;
+  expect(await (await sendRequest(address)).text()).toBe('inside');
+  inside.close();
+  vi.unstubAllEnvs();
 });

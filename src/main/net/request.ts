@@ -66,7 +66,7 @@ export async function sendRequest(address: string | URL, options: HttpRequest = 
   try {
     const url = new URL(address);
     // TLS loads on first use, not at start-up.
-    const request = url.protocol === 'https:' ? (await import('node:https')).request : httpRequest;
+    const request = url.protocol === 'https:' ? (await import('./https')).request : httpRequest;
     const { body, headers } = await encodeBody(options);
     signal?.throwIfAborted();
     if (upload?.errored) throw upload.errored;
