@@ -19,14 +19,18 @@ export function stepName(step: { number: string; title?: string } | undefined): 
   return step?.title ? `“${step.title}”` : 'a step';
 }
 
-/** A link that says only a step's number, however it is formatted, and maybe a full stop. */
-const NUMBERED_LINK = /(<a href="step:([^"]+)">(?:<\w+>)*)([Ss]tep \d+(?:\.\d+)*)(?=(?:\.|<\/\w+>)*<\/a>)/g;
+/**
+ * A link that says only a step's number, however it is formatted, and maybe a full stop; or "a step", as a deleted one is
+ * called until it is back.
+ */
+const NUMBERED_LINK =
+  /(<a href="step:([^"]+)">(?:<\w+>)*)([Ss]tep \d+(?:\.\d+)*|[Aa] step)(?=(?:\.|<\/\w+>)*<\/a>)/g;
 
 /** Rich text whose numbered links name the steps that they lead to as these are called now. */
 export function renumberLinks(html: string, nameOf: (stepId: string) => string | undefined): string {
   return html.replace(NUMBERED_LINK, (_, start, id, written: string) => {
     const name = nameOf(id) ?? written;
-    return start + escapeHtml(written.startsWith('S') ? name[0]!.toUpperCase() + name.slice(1) : name);
+    return start + escapeHtml(/^[AS]/.test(written) ? name[0]!.toUpperCase() + name.slice(1) : name);
   });
 }
 

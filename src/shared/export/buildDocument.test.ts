@@ -67,6 +67,7 @@ it.each([
   ['step 3.1.', 'step 2.'],
   ['<strong><em>step 3</em></strong>', 'step 2'],
   ['<strong>step 3</strong>.', 'step 2.'],
+  ['a step', 'step 2'],
   ['the last step 3', 'the last step 3'],
   ['<strong>step 3</strong> of old', 'step 3 of old'],
 ])('names linked steps by the numbers that they have in the document: %s', (written, text) => {

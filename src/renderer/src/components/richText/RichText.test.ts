@@ -78,6 +78,14 @@ test('a text is as it was stored once what was typed is taken back', async () =>
   await leave();
   expect((await commits()).at(-1)).toBe(named(4));
 
+  // It was deleted, and may be brought back.
+  await show(null);
+  await show('<p><a href="step:a">a step</a></p>', named(4));
+  await field().focus();
+  await press('End', '!');
+  await leave();
+  expect((await commits()).at(-1)).toBe(named(4, '!'));
+
   // Also later, in a field that has come anew.
   const typed = '<p>Press Save and wait </p>';
   await show(null);
