@@ -23,7 +23,7 @@ export interface Action {
   typed?: CaptureDetails['typed'];
   /** What kind of sensitive text was typed. */
   typedKind?: SensitiveKind;
-  /** Where the window shows passwords that can be read. */
+  /** Where the window has filled fields for passwords. */
   passwords?: PhysicalRect[];
 }
 

@@ -1,6 +1,9 @@
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -184,12 +187,10 @@ describe('the hook', () => {
     ]);
     expect(events.map((event) => event.element?.label)).toEqual(['Town', 'Town', 'Code', 'Notes', 'Name']);
     expect(JSON.stringify(events)).not.toContain('hunter2');
-    // Nothing was pressed that could have let it show.
-    expect(events.flatMap(({ passwords }) => passwords)).toEqual([]);
     await capture.stopClickHook(true);
   });
 
-  it('covers a password where a key has just pressed a button that may let it show', async () => {
+  it('covers a password also after a key has let it show', async () => {
     const fields = ['--field=Pin:H', 'hunter2', '--field=Show:CHK', 'FALSE', '--field=Street', ''];
     const login = await openProgram('yad', '--form', '--title=Login', '--width=300', ...fields);
     try {
@@ -200,7 +201,7 @@ describe('the hook', () => {
       await xdotool('sleep', 0.5, 'key', 'Tab', 'sleep', 0.5);
       await xdotool('key', 'space', 'mousemove', ...street, 'click', 1);
       await arrived(2);
-      expect(events.map(({ passwords }) => passwords)).toEqual([[], [pin.bounds]]);
+      for (const { passwords } of events) expect(passwords).toContainEqual(pin.bounds);
     } finally {
       await capture.stopClickHook(true);
       process.kill(login);
@@ -346,7 +347,14 @@ describe('the hook', () => {
 
 /** With a scale of 2, as on a dense screen, its window takes as much of the screen. */
 function openBrowser(address: string, width = 500, mode = '--app=', scale = 1): Promise<number> {
-  const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
+  // As automated, it offers to save no password.
+  const options = [
+    '--no-sandbox',
+    '--test-type',
+    '--no-first-run',
+    '--password-store=basic',
+    '--enable-automation',
+  ];
   const place = [
     `--window-position=${Math.min(900, 1590 - width) / scale},${20 / scale}`,
     `--window-size=${width / scale},${940 / scale}`,
@@ -358,10 +366,10 @@ function openBrowser(address: string, width = 500, mode = '--app=', scale = 1): 
 
 async function openFirefox(address: string): Promise<number> {
   const profile = mkdtempSync(join(folder, 'firefox-'));
-  // It would open a second page about its data.
+  // It would open a second page about its data, and a panel that offers to save each password.
   await writeFile(
     join(profile, 'user.js'),
-    'user_pref("datareporting.policy.dataSubmissionEnabled", false);',
+    'user_pref("datareporting.policy.dataSubmissionEnabled", false); user_pref("signon.rememberSignons", false);',
   );
   const browser = await openProgram('firefox', '--no-remote', '--profile', profile, '--kiosk', address);
   // Until then, all that it shows still moves.
@@ -592,6 +600,68 @@ it('names what is clicked in a browser on a dense screen, and covers the passwor
   } finally {
     await capture.stopClickHook(true);
     await closeBrowser(browser);
+  }
+});
+
+const SHOW_CODE = {
+  'changes its field': `code.type = 'text'; button.textContent = 'Hide'`,
+  'puts another one in its place': `build('text', code.value)`,
+  'loads anew': `sessionStorage.code = code.value; location = '?shown'`,
+};
+
+/** A sign-in that asks for a code, and then for a street in the same place. */
+const signIn = (show: string) => `<!doctype html><title>Sign in</title><p id="form"></p><script>
+  const build = (type, value) => {
+    form.style.marginTop = type === 'text' ? '40px' : ''
+    form.innerHTML = '<label>Login code <input id="code"></label> <button id="button"></button> <a href="?next">Sign in</a>'
+    Object.assign(code, { type, value })
+    button.textContent = type === 'text' ? 'Hide' : 'Show'
+    button.onclick = () => { ${show} }
+  }
+  if (location.search === '?next') {
+    document.title = 'Your address'
+    form.innerHTML = '<label>Street <input value="Elm Road 5"></label> <button>Next</button>'
+  } else build(location.search ? 'text' : 'password', sessionStorage.code ?? '')
+</script>`;
+
+it.each(
+  Object.entries(SHOW_CODE).flatMap(([how, show]) => [
+    ['Chromium', how, show, openBrowser] as const,
+    ['Firefox', how, show, openFirefox] as const,
+  ]),
+)('hides a password in every picture of a sign-in with %s whose page %s to show it', async (...kind) => {
+  const [, , show, open] = kind;
+  const server = createServer((_, response) => response.end(signIn(show))).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const browser = await open(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+  const events: HookEvent[] = [];
+  const press = async (name: string, type: string) => {
+    const control = await shown(name, type);
+    await xdotool('mousemove', ...centerOf(control), 'sleep', 1, 'click', 1);
+  };
+  try {
+    await shown('Login code', 'Edit');
+    await capture.startClickHook((event) => events.push(event), config);
+    await press('Login code', 'Edit');
+    const { bounds: hidden } = await shown('Login code', 'Edit');
+    await xdotool('sleep', 0.3, 'type', '--delay', 80, 'hunter2');
+    await press('Show', 'Button');
+    await shown('Hide', 'Button');
+    const { bounds: readable } = await shown('Login code', 'Edit');
+    await press('Sign in', 'Hyperlink');
+    await press('Next', 'Button');
+    await eventually(() => expect(events).toHaveLength(5));
+    const [click, typed, ...presses] = events;
+    expect(click).toMatchObject({ kind: 'click', element: { isPassword: true } });
+    expect(typed).toMatchObject({ kind: 'type', secret: true, element: { bounds: hidden } });
+    expect(presses[0]!.passwords).toContainEqual(hidden);
+    expect(presses[1]!.passwords).toContainEqual(readable);
+    expect(presses[2]!.passwords).toEqual([]);
+    expect(JSON.stringify(events)).not.toContain('hunter2');
+  } finally {
+    await capture.stopClickHook(true);
+    await closeBrowser(browser);
+    server.close();
   }
 });
 

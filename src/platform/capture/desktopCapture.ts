@@ -5,7 +5,7 @@ import { ClickHook } from './hook/clickHook';
 import { isOwnProcess } from './processes';
 import { elementAt } from './programs/element';
 import { findElements } from './programs/findElements';
-import { passwordPlacesIn } from './programs/passwordPlaces';
+import { filledPasswordsIn } from './programs/passwords';
 import { placedTextsIn } from './programs/placedTexts';
 import { boundsOfTexts, mayTellMore, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';
@@ -184,7 +184,7 @@ export class DesktopCapture implements Required<NativeModule> {
 
   async shownPasswords(handle: number, timeoutMs: number) {
     const window = await windowByHandle(await connectX11(), handle);
-    return window ? passwordPlacesIn(window, timeoutMs) : [];
+    return window ? filledPasswordsIn(window, timeoutMs) : [];
   }
 
   async findTextBounds(query: TextBoundsQuery) {

@@ -92,7 +92,7 @@ export interface HookEvent {
   /** Typed into a password field; its text is never read. */
   secret: boolean;
   endKey?: 'enter' | 'tab';
-  /** Where the window showed passwords that can be read. */
+  /** Where the window had filled fields for passwords. */
   passwords?: PhysicalRect[];
 }
 
@@ -191,7 +191,7 @@ export interface NativeModule {
   visibleText?(query: VisibleTextQuery): Promise<string[]>;
   /** For each text the rectangles it covers on the screen. */
   findTextBounds?(query: TextBoundsQuery): Promise<PhysicalRect[][]>;
-  /** Where a window shows passwords that can be read: whoever types one may let its field show it. */
+  /** Where a window has filled fields for passwords. They may show dots or letters. */
   shownPasswords?(window: number, timeoutMs: number): Promise<PhysicalRect[]>;
   recognizeText(path: string, thorough: boolean): Promise<OcrResult>;
   /** For a picture that was read lately, without new OCR; null unless sensitive values became known since. */

@@ -6,12 +6,7 @@ import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
 import { isOwnProcess } from '../processes';
 import { type FoundElement, findElementAt } from '../programs/element';
-import {
-  passwordPlacesBefore,
-  shownPasswordsIn,
-  type ToldBefore,
-  toldPasswords,
-} from '../programs/passwordPlaces';
+import { filledAt, latestPasswords, lookForPasswords } from '../programs/passwords';
 import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
 import { isNewThere, patchAround } from '../screen/controlFace';
@@ -76,8 +71,7 @@ export class ClickHook {
   /** What was clicked since the last entry. */
   private clicked: Promise<HookEvent | null> | null = null;
   private releasedAt = 0;
-  /** Of the last press, also by a key, that may have let a password show: one into a text field only moves the caret. */
-  private pressedAt = Promise.resolve(-Infinity);
+  private typedAt = 0;
   private unwatchInput = () => {};
   private unwatchWindows = () => {};
   private readonly pressedWindow = new PressedWindow();
@@ -167,15 +161,10 @@ export class ClickHook {
     else this.typing.click();
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);
-    const before = this.toldBefore();
     this.lookAhead.forget();
-    const now = Date.now();
-    this.pressedAt = Promise.resolve(now);
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
-    const clicked = this.report(looked, this.click(point, button, looked, ahead, before));
-    this.clicked = clicked;
-    this.pressedAt = clicked.then((told) => (told?.element?.controlType === 'Edit' ? before.pressedAt : now));
+    this.clicked = this.report(looked, this.click(point, button, looked, ahead));
   }
 
   private mouseUp(): void {
@@ -184,10 +173,9 @@ export class ClickHook {
   }
 
   private keyDown(event: InputEvent): void {
-    const isFollowed = this.wantsTyping();
-    const endKey = isFollowed ? this.typing.key(event) : null;
+    this.typedAt = Date.now();
+    const endKey = this.wantsTyping() ? this.typing.key(event) : null;
     if (endKey) this.endTyping(endKey);
-    if (!isFollowed || this.typing.mayHavePressed) this.pressedAt = Promise.resolve(Date.now());
   }
 
   private wantsTyping(): boolean {
@@ -220,9 +208,9 @@ export class ClickHook {
     button: HookEvent['button'],
     looked: Promise<Moment>,
     ahead: Promise<Sight | null>,
-    before: ToldBefore,
   ): Promise<HookEvent | null> {
     const { config } = this;
+    const passwordsIn = this.passwordsNow();
     // One limit for all questions, as a program that hangs answers none of them.
     const until = Date.now() + config.elementTimeoutMs;
     const [moment, patch, pressed, seen] = await Promise.all([
@@ -234,14 +222,14 @@ export class ClickHook {
     const window = seen?.window ?? pressed;
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
-    // Asked beside the names, which may take all the time.
-    const passwords = this.passwordsIn(until, event.id, window, before, seen?.passwords);
     const [found, url] = seen?.found
       ? [seen.found, seen.url]
       : await Promise.all([
           this.inTime(until, () => window && findElementAt(window, point)),
           this.inTime(until, () => window && webAddressOf(window)),
         ]);
+    // A program answers one question after the other, and what was clicked may soon be gone.
+    const passwords = passwordsIn(until, window);
     const known = found === 'gone' ? null : found;
     // A context menu covers what it was opened on.
     const isLate = known && button !== 'right' && this.mayHaveChanged(known, moment.timestamp);
@@ -261,7 +249,7 @@ export class ClickHook {
     const { config, lastClick, clicked } = this;
     this.clicked = null;
     const { bounds } = this.typing;
-    const before = this.toldBefore();
+    const passwordsIn = this.passwordsNow();
     const place = bounds ? centerOf(bounds) : lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
     const ended = this.typing.end(endKey, config.excludeExistingText ?? false);
@@ -277,7 +265,7 @@ export class ClickHook {
       const until = Date.now() + config.elementTimeoutMs;
       const [url, passwords] = await Promise.all([
         this.inTime(until, () => address),
-        this.passwordsIn(until, event.id, window, before),
+        passwordsIn(until, window),
       ]);
       const element = field?.element && namedAsClicked(field.element, (await clicked)?.element);
       return { ...event, kind: 'type', button: 'left', ...rest, element, url, passwords };
@@ -295,21 +283,14 @@ export class ClickHook {
     return { id, timestamp, ...point, area, hasFrame, window: window ? toNativeWindow(window) : undefined };
   }
 
-  private toldBefore(): ToldBefore {
-    return { at: Date.now(), told: toldPasswords(), pressedAt: this.pressedAt };
-  }
-
-  private async passwordsIn(
-    until: number,
-    moment: number,
-    window: DesktopWindow | null,
-    before: ToldBefore,
-    seen?: PhysicalRect[] | null,
-  ): Promise<PhysicalRect[]> {
-    if (!window) return [];
-    const now = seen ? Promise.resolve(seen) : this.inTime(until, () => shownPasswordsIn(window));
-    const isFilled = (field: PhysicalRect) => this.pictures.call('isFilled', moment, field).catch(() => true);
-    return passwordPlacesBefore(before, window, now, isFilled);
+  /** Finds the fields for passwords that a picture of this moment shows. */
+  private passwordsNow() {
+    const { typedAt } = this;
+    const before = latestPasswords();
+    return async (until: number, window: DesktopWindow | null): Promise<PhysicalRect[]> => {
+      const after = await this.inTime(until, () => window && lookForPasswords(window));
+      return window ? filledAt(before, after ?? null, window, typedAt) : [];
+    };
   }
 
   /** What a lookup finds until then. */

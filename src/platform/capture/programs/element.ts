@@ -10,13 +10,13 @@ import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, isShown } from './extents';
 import { type Frame, frameOf, frameOfPopup } from './frame';
 import { isInPage } from './inPage';
 import { labelOf } from './label';
-import { rememberHeard, revealsPassword } from './passwords';
+import { isForPasswords } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
 import { focusedListIn, listedEntryAt, openListIn, panelIn, popupIn, sharedEntry } from './popup';
 import { controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
-import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
+import { attributesOf, roleOf, statesOf, toolkitNameOf } from './tree';
 import { wholeExtentsOf } from './wholeExtents';
 
 /** Pages show the tooltip of an icon once the pointer has rested on it, which takes up to two more looks. */
@@ -26,9 +26,8 @@ const TOOLTIP_MS = 100;
 export const describeElement = (ref: Ref, placement: Placement) => askingOnce(() => describe(ref, placement));
 
 async function describe(ref: Ref, placement: Placement): Promise<NativeElement> {
-  const [role, isPassword, states, input, attributes, toolkit, pid] = await Promise.all([
+  const [role, states, input, attributes, toolkit, pid] = await Promise.all([
     roleOf(ref),
-    isPasswordField(ref),
     statesOf(ref),
     drawnExtentsOf(ref),
     attributesOf(ref),
@@ -39,27 +38,25 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
   // A page, a window or a large box names what it shows, not something to click.
   const isLarge = controlType === 'Group' && input.height > HIGHEST_INPUT;
   const isPlace = isLarge || controlType === 'Document' || controlType === 'Window';
-  const [told, bounds, inPage] = await Promise.all([
+  const [told, bounds, inPage, isPassword] = await Promise.all([
     isPlace ? '' : labelOf(ref, controlType),
     wholeExtentsOf(ref),
     toolkitOf(ref).then(({ hasPages }) => (hasPages ? isInPage(ref).catch(() => undefined) : undefined)),
+    controlType === 'Edit' && isForPasswords(ref, placement),
   ]);
   const label = withoutSecrets(told);
-  const element = {
+  return {
     name: label,
     label,
     controlType,
     bounds: toScreen(placement, bounds),
     textBounds: toScreen(placement, input),
+    isPassword,
     isInPage: inPage,
     processName: processName(pid),
     frameworkId: toolkit,
     automationId: attributes.id ?? '',
   };
-  const isSecret = isPassword || (await revealsPassword(ref, element));
-  // Any other control than a field is named after what it shows.
-  const name = isSecret && controlType !== 'Edit' ? '' : label;
-  return { ...element, name, label: name, isPassword: isSecret };
 }
 
 export interface FoundElement {
@@ -81,7 +78,6 @@ export async function findElementAt(
   const { hasPages } = await toolkitOf(found.control);
   const describe = () => describeElement(found.control, found.frame.placement);
   let element = await describe();
-  if (element.isPassword) rememberHeard(found.control, found.frame, window).catch(() => {});
   for (let look = 0; look < 2 && hasPages && !element.label && element.bounds.width <= WIDEST_ICON; look++)
     element = await setTimeout(TOOLTIP_MS)
       .then(describe)

@@ -88,23 +88,9 @@ export function matchesIn(
 export const lastFocus = busMap<Ref>();
 
 /** Fields that hid their text when somebody looked. A password stays one when the person lets it show. */
-const passwordFields = busMap<Ref>();
+const passwordFields = busMap<true>();
 
-export const knownPasswordFields = (): Ref[] => [...passwordFields.values()];
-
-let onPasswordField = (_: Ref) => {};
-
-/** Hears of each such field as soon as it is known: the next click may take it away. */
-export function watchPasswordFields(listener: typeof onPasswordField): void {
-  onPasswordField = listener;
-}
-
-export function notePasswordField(ref: Ref): void {
-  const key = ref.join(' ');
-  if (passwordFields.has(key)) return;
-  passwordFields.set(key, ref);
-  onPasswordField(ref);
-}
+export const notePasswordField = (ref: Ref) => void passwordFields.set(ref.join(' '), true);
 
 export async function roleOf(ref: Ref): Promise<number> {
   const role = await ask<number>(ref, 'Accessible.GetRole');

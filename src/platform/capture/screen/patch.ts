@@ -21,13 +21,6 @@ const HIDDEN_BORDER = 1;
 /** The share of its edges that a text may lose without being another one. */
 const MOST_CHANGED = 1 / 4;
 
-/** Around a field, with its rounded corners. */
-const BORDER = 4;
-/** A part of a field with fewer letters is not worth a look. */
-const FEW_LETTERS = 32;
-/** The share of their edges that letters keep behind a shade. */
-const MOSTLY = 0.75;
-
 /** What a part of the screen shows at some moment. */
 export interface Patch {
   area: PhysicalRect;
@@ -179,26 +172,6 @@ export function compareEdges(before: Patch, now: Patch, area: PhysicalRect) {
   return { changed, kept };
 }
 
-/** Whether some letters of a field can still be read in its place, maybe behind a shade or beside what covers the rest. */
-export function keepsLetters(before: Pixels, now: Pixels): boolean {
-  const { width, height } = before;
-  if (now.width !== width || now.height !== height) return true;
-  for (let left = BORDER; left < width - BORDER; left += FEW_LETTERS) {
-    let edges = 0;
-    let kept = 0;
-    for (let x = left + 1; x < Math.min(left + FEW_LETTERS, width - BORDER); x++) {
-      for (let y = BORDER; y < height - BORDER; y++) {
-        const was = stepAt(before, x, y);
-        if (Math.abs(was) <= EDGE) continue;
-        edges++;
-        if (stepAt(now, x, y) * Math.sign(was) > FAINT) kept++;
-      }
-    }
-    if (edges >= FEWEST_CHANGED && kept > MOSTLY * edges) return true;
-  }
-  return false;
-}
-
 /** Tells whether parts of an area of the screen show more than a plain colour. The first question grabs the area. */
 export function inkIn(area: PhysicalRect): (part: PhysicalRect) => Promise<boolean> {
   let grabbed: Promise<Patch | null> | undefined;
@@ -208,14 +181,6 @@ export function inkIn(area: PhysicalRect): (part: PhysicalRect) => Promise<boole
     const seen = patch && intersect(part, patch.area);
     return seen !== null && inkRuns(patch!, seen, 0).length > 0;
   };
-}
-
-/** Whether an area of the patch shows more than a plain colour. */
-export function hasEdges(patch: Patch, { x, y, width, height }: PhysicalRect): boolean {
-  for (let row = y; row < y + height; row++) {
-    for (let column = x + 1; column < x + width; column++) if (isEdge(patch, column, row)) return true;
-  }
-  return false;
 }
 
 /**

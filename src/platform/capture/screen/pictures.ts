@@ -1,14 +1,9 @@
 import { writeFile } from 'node:fs/promises';
-import { growRect } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { intersect } from '../rects';
-import { hasEdges, type Patch, partOf } from './patch';
+import { type Patch, partOf } from './patch';
 import { cropPixels, type Pixels } from './pixels';
 import { encodePng } from './png';
 import { ScreenGrabber } from './screenGrabber';
-
-/** Toolkits draw a field's frame this wide at most. */
-const FRAME = 4;
 
 interface Moment {
   seen: PhysicalRect;
@@ -71,14 +66,6 @@ export class Pictures {
     const png = cropped.then(encodePng);
     png.catch(() => {});
     this.kept.set(moment, { point, area, pixels: cropped, png });
-  }
-
-  /** Whether a field shows anything in what was kept of a moment. */
-  async isFilled(moment: number, field: PhysicalRect): Promise<boolean> {
-    const kept = this.kept.get(moment);
-    if (!kept) return true;
-    const inside = intersect(growRect(field, -FRAME), kept.area);
-    return inside !== null && hasEdges({ area: kept.area, pixels: await kept.pixels }, inside);
   }
 
   /** Writes what was kept of a moment as a PNG file, and answers what that shows of the screen. */

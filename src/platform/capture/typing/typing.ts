@@ -56,12 +56,6 @@ const undoes = (stroke: Stroke) => stroke.kind === 'command' && stroke.isCtrl &&
 /** Whether it changes a text, as far as keys can tell. */
 const changesText = (stroke: Stroke) => stroke.kind === 'text' || erases(stroke) || pastes(stroke);
 
-/** Whether it presses the button that has the keyboard. */
-const presses = (stroke: Stroke) =>
-  stroke.kind === 'command'
-    ? END_KEYS.get(stroke.sign) === 'enter'
-    : stroke.kind === 'text' && stroke.text === ' ';
-
 /** The character that it writes, or what stands for one. */
 function typedBy(stroke: Stroke): string {
   if (stroke.kind === 'text') return stroke.text;
@@ -89,8 +83,6 @@ export class Typing {
   private hasInputMethod = false;
   /** Tab was pressed, which the program has yet to answer. */
   private awaitsMove = false;
-  /** Whether the last key may have pressed a button: it is not known to have gone into a text. */
-  mayHavePressed = false;
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
@@ -170,7 +162,6 @@ export class Typing {
   /** Takes note of a key; answers what it does to the entry when it ends it. */
   key(event: InputEvent): EndKey | null {
     const stroke = this.keyboard.read(event);
-    this.mayHavePressed = presses(stroke) && (this.awaitsMove || !this.focus.current.field);
     if (stroke.kind === 'modifier') return null;
     const left = this.takeLeft();
     const { current } = this.focus;
