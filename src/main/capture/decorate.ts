@@ -32,7 +32,7 @@ type Decoration = Required<Pick<StepInput, 'click' | 'capture'>> & { annotations
 /** The marks on an action's screenshot, and the notes that go with it. */
 export function decorate(action: Action, settings: CapturePreferences): Decoration {
   const { area, point, element } = action;
-  const bounds = element ? localRect(element.bounds, area) : null;
+  const bounds = element?.bounds.width ? localRect(element.bounds, area) : null;
   const annotations = captureMarkers(point, settings, randomUUID, { bounds, image: area });
   const reason = hiddenFor(action, settings);
   // A blur over all of a long text would hide too much, but nothing of a password may show.

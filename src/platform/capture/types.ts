@@ -25,6 +25,7 @@ export interface NativeElement {
   /** The name, or what else tells a person which control it is. */
   label: string;
   controlType: string;
+  /** Empty for a container without a name, such as the pane around icons that its program does not tell. */
   bounds: PhysicalRect;
   /** Without the arrow or the eye that a page draws beside the text of a field. */
   textBounds?: PhysicalRect;

@@ -14,7 +14,7 @@ import { isForPasswords } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
 import { focusedListIn, listedEntryAt, openListIn, panelIn, popupIn, sharedEntry } from './popup';
-import { controlTypeOf, isInteractive, isTextField } from './roles';
+import { CONTAINER_TYPES, controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, roleOf, statesOf, toolkitNameOf } from './tree';
 import { wholeExtentsOf } from './wholeExtents';
@@ -22,6 +22,8 @@ import { wholeExtentsOf } from './wholeExtents';
 /** Pages show the tooltip of an icon once the pointer has rested on it, which takes up to two more looks. */
 const WIDEST_ICON = 64;
 const TOOLTIP_MS = 100;
+
+const isIcon = ({ width, height }: PhysicalRect) => Math.max(width, height) <= WIDEST_ICON;
 
 export const describeElement = (ref: Ref, placement: Placement) => askingOnce(() => describe(ref, placement));
 
@@ -45,11 +47,14 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
     controlType === 'Edit' && isForPasswords(ref, placement),
   ]);
   const label = withoutSecrets(told);
+  const place = toScreen(placement, bounds);
+  // Not every program tells the icons in its panes. The pane itself is nothing to point out.
+  const isUntold = !label && CONTAINER_TYPES.includes(controlType) && !isIcon(place);
   return {
     name: label,
     label,
     controlType,
-    bounds: toScreen(placement, bounds),
+    bounds: isUntold ? { ...place, width: 0, height: 0 } : place,
     textBounds: toScreen(placement, input),
     isPassword,
     isInPage: inPage,

@@ -99,6 +99,22 @@ export const SHOWING_TEXT: readonly string[] = [
 export const BOX_TYPES: readonly string[] = ['CheckBox', 'RadioButton'];
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 
+/** What a click in them is meant for is something that they hold. */
+export const CONTAINER_TYPES: readonly string[] = [
+  'Document',
+  'Group',
+  'List',
+  'Menu',
+  'MenuBar',
+  'Pane',
+  'StatusBar',
+  'Tab',
+  'Table',
+  'ToolBar',
+  'Tree',
+  'Window',
+];
+
 /** Controls that do something when clicked, unlike the texts and pictures drawn on them. */
 export const INTERACTIVE_ROLES: readonly number[] = [
   ...FIELD_TYPES,
