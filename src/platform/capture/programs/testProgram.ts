@@ -24,6 +24,8 @@ export interface Part {
   relations?: [kind: number, parts: string[]][];
   /** Of more children than it can list. */
   count?: number;
+  /** It holds a panel of another process, which it counts but does not list. */
+  isSocket?: boolean;
   /** Of a web page. */
   address?: string;
   text?: string;
@@ -107,7 +109,7 @@ function answersOf(path: string, part: Part, asked: unknown[]): Record<string, (
     'Accessible.Description': () => part.description ?? '',
     'Accessible.GetAttributes': () => part.attributes ?? {},
     'Accessible.GetChildAtIndex': () => ref(children[x] ?? NOTHING),
-    'Accessible.GetChildren': () => (part.count ? undefined : children.map(ref)),
+    'Accessible.GetChildren': () => (part.count ? undefined : part.isSocket ? [] : children.map(ref)),
     'Accessible.GetIndexInParent': () => listed(part.parent).indexOf(path),
     'Accessible.GetInterfaces': () => interfaces.map((name) => `org.a11y.atspi.${name}`),
     'Accessible.GetRelationSet': () => (part.relations ?? []).map(([kind, parts]) => [kind, parts.map(ref)]),

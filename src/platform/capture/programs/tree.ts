@@ -63,8 +63,12 @@ export async function nextOf(ref: Ref): Promise<Ref | null> {
 }
 
 /** Only where the children are known to be few. */
-export const childrenOf = async (ref: Ref) =>
-  (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
+export async function childrenOf(ref: Ref): Promise<Ref[]> {
+  const listed = await ask<Ref[]>(ref, 'Accessible.GetChildren');
+  // The holder of a panel that belongs to another process lists nothing, but counts it and tells it by its place.
+  const isHolder = listed.length === 0 && (await childCountOf(ref)) === 1;
+  return (isHolder ? [await childOf(ref, 0)] : listed).filter((child) => !isNothing(child));
+}
 
 const MATCH_ALL = 1;
 const MATCH_ANY = 2;

@@ -75,8 +75,8 @@ async function search(root: Ref, wanted: Wanted): Promise<Ref[]> {
     // The way down is asked for without waiting, for some trees are deep.
     const children = near ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
     const own = await budget.spend(() => statesOf(ref));
-    // The frame around another program's part, such as a web page, tells no state at all.
-    const isFrame = ref[0] !== root[0] && own.every((states) => states === 0);
+    // The frame around another program's part, such as a web page, may tell no state at all.
+    const isFrame = own.every((states) => states === 0);
     if (!isFrame && !(await budget.spend(async () => toolkit.isShown(ref, own)))) return;
     const role = await budget.spend(() => roleOf(ref));
     if (CLOSED_WITHOUT_HEIGHT.includes(role) && (await budget.spend(() => extentsOf(ref))).height === 0)
