@@ -258,12 +258,11 @@ test('Tab passes the outline by, and its keys act on the row with the focus', as
   await row('Step 2: Third').waitFor();
 });
 
-test('Enter in a title goes on behind the description', async () => {
-  const description = page.getByRole('textbox', { name: 'Step 1 description' });
-  await description.click();
-  await page.keyboard.type('Press it.');
-  await titleOf(1).press('Enter');
+test.each(['Enter', 'Tab'])('%s in a title goes on behind the description', async (key) => {
+  await open(await makeGuide(page, 'Texts', { title: 'Print', description: '<p>Press it.</p>' }));
+  await titleOf(1).press(key);
   await page.keyboard.type(' Twice.');
+  const description = page.getByRole('textbox', { name: 'Step 1 description' });
   await expect.poll(() => description.innerText()).toBe('Press it. Twice.');
 });
 

@@ -1,4 +1,5 @@
 import { renumberLinks } from '@shared/stepLinks';
+import type { TiptapEditorHTMLElement } from '@tiptap/core';
 import { EyeOff } from 'lucide-react';
 import { type KeyboardEvent, useMemo } from 'react';
 import { CommitLine } from '@/components/CommitField';
@@ -94,10 +95,10 @@ function enterDescription(event: KeyboardEvent<HTMLElement>) {
   const isTab = event.key === 'Tab' && !event.shiftKey;
   if ((event.key !== 'Enter' && !isTab) || event.nativeEvent.isComposing) return;
   event.preventDefault();
-  event.currentTarget
+  const editor = event.currentTarget
     .closest('[data-step-card]')
-    ?.querySelector<HTMLElement>('.step-card-description [contenteditable]')
-    ?.focus();
-  // The focus alone puts the cursor before the text.
-  getSelection()?.modify('move', 'forward', 'documentboundary');
+    ?.querySelector<TiptapEditorHTMLElement>('.step-card-description [contenteditable]')?.editor;
+  // The editor's own command waits for the next frame, and the next key does not.
+  editor?.view.focus();
+  editor?.chain().setTextSelection(editor.state.doc.content.size).scrollIntoView().run();
 }
