@@ -48,6 +48,7 @@ test.each([
   ['x0xb-8738069560-Vti9n4dte2et', 'x0xb-8738069560-Vti9n4dte2et', 'secret'],
   ['AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'secret'],
   ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'secret'],
+  ['|5296-4467-8803-1232 |', '|5296-4467-8803-1232', 'card'],
   ['lsk-pHAKiCWXmrbvrZ6cvVErJPr9', 'lsk-pHAKiCWXmrbvrZ6cvVErJPr9', 'secret'],
 ] as const)('“%s” is found', (text, misread, kind) => {
   const [found] = findSensitiveAreas(readings(text), kinds);

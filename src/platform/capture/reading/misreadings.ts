@@ -127,7 +127,10 @@ const TOKEN: Repair = [
   },
 ];
 
-const REPAIRS = [EMAIL, PARTED_EMAIL, IPV4, IPV6, KEY, TOKEN];
+/** The border of a cell would pass for the first digit of the number beside it. */
+const BORDERED_NUMBER: Repair = [/(?<!\S)\|\d{3}[\d -]{7,}/g, (text) => text.slice(1)];
+
+const REPAIRS = [EMAIL, PARTED_EMAIL, BORDERED_NUMBER, IPV4, IPV6, KEY, TOKEN];
 
 /** The stretches of a text that may be misread, each as it may really read. */
 export function repairsOf({ text, splits }: Pick<Phrase, 'text' | 'splits'>): Repaired[] {

@@ -34,24 +34,32 @@ test('on a dense screen large letters are no grid lines', async () => {
   expect([104, 304].map((x) => pixels[130 * 2560 + x])).toEqual([0, 255]);
 });
 
-test.each([
-  ['dark', '#444', 8],
-  ['pale', '#999', 10],
-])('in a grainy photo thin %s strokes are ink and the grain is not', async (_, background, sigma) => {
-  const photo = join(folder, `${sigma}.png`);
-  const size = { width: 2560, height: 1800, channels: 3 } as const;
-  const noise = { type: 'gaussian', mean: 200, sigma } as const;
-  const stroke = { create: { width: 1, height: 12, channels: 3, background } } as const;
-  const strokes = Array.from({ length: 100 }, (_, at) => 200 + at * 8);
-  await sharp({ create: { ...size, noise } as never })
-    .composite(strokes.map((left) => ({ input: stroke, left, top: 300 })))
+/** Grain on grey, and a white window with a black stroke in front of it. */
+async function photograph(window: number): Promise<string> {
+  const file = join(folder, `${window}.png`);
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const;
+  const white = { create: { width: window, height: window, channels: 3, background: '#fff' } } as const;
+  const stroke = { create: { width: 3, height: 12, channels: 3, background: '#000' } } as const;
+  await sharp({ create: { width: 1920, height: 1200, channels: 3, noise } as never })
+    .composite([
+      { input: white, left: 400, top: 200 },
+      { input: stroke, left: 700, top: 500 },
+    ])
     .png()
-    .toFile(photo);
-  const { ink } = await readablePicture(photo);
-  const isInk = (x: number, y: number) => ink[y * size.width + x]! < 128;
-  expect(strokes.filter((x) => isInk(x, 306))).toEqual(strokes);
-  const between = strokes.filter((x) => ink[306 * size.width + x + 4] === 255);
-  expect(between.length).toBeGreaterThan(strokes.length / 2);
-  const dark = ink.reduce((count, grey) => count + Number(grey < 128), 0);
-  expect(dark / ink.length).toBeLessThan(0.001);
+    .toFile(file);
+  return file;
+}
+
+test('of a photograph behind a window nothing is left, and what the window shows is', async () => {
+  const { png, scale } = await (await readablePicture(await photograph(800))).enlarged('plain');
+  const { data, info } = await sharp(png).extractChannel(0).raw().toBuffer({ resolveWithObject: true });
+  const at = (x: number, y: number) => data[scale * y * info.width + scale * x];
+  expect([at(701, 505), at(100, 100), at(1500, 900)]).toEqual([0, 255, 255]);
+});
+
+test('a photograph is made small enough to be read in seconds', async () => {
+  const { png, scale } = await (await readablePicture(await photograph(12))).enlarged('smooth');
+  const { width, height } = await sharp(png).metadata();
+  expect(width * height).toBeLessThanOrEqual(1_510_000);
+  expect(width / scale).toBeCloseTo(1920, -1);
 });

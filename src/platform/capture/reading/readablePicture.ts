@@ -1,6 +1,6 @@
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
 import { inkOnly } from './inkOnly';
-import { eraseWaves } from './wavyLines';
+import { erasePhotographs, INK } from './photographs';
 
 /** Above this a screen is dense enough for its letters to be read as they are. */
 const MOST_ENLARGED = 4_200_000;
@@ -11,10 +11,27 @@ const SMOOTHING = 1.1;
 /** Longer runs of ink are grid lines and borders, which OCR takes for letters. */
 const LONGEST_STROKE = 45;
 const LONGEST_STROKE_DENSE = 90;
-const INK = 225;
 
 /** At least twice the strokes of large print, and lower than a title bar. */
 const SURROUNDINGS = 13;
+const SURROUNDINGS_DENSE = 27;
+
+/** A camera's picture has more pixels than its texts need, and grain that looks like print. */
+const SHRUNK_PIXELS = 1_500_000;
+const GRAIN = 1.2;
+
+export interface GreyPicture {
+  /** One byte a pixel. */
+  grey: Buffer;
+  width: number;
+  height: number;
+}
+
+/**
+ * How a picture is prepared: dark letters on white wherever they stood, be it a dark menu, a coloured button or pale
+ * print; the same without rules, larger, and with the steps of small bitmap fonts rounded off; or as it is.
+ */
+export type Preparation = 'plain' | 'smooth' | 'untouched';
 
 export interface Enlarged {
   png: Buffer;
@@ -22,56 +39,54 @@ export interface Enlarged {
   scale: number;
 }
 
-export interface ReadablePicture {
-  /** The picture's own size. */
-  width: number;
-  height: number;
-  /** "smooth" is larger, without rules, and rounds off the steps of small bitmap fonts. */
-  enlarged(kind: 'plain' | 'smooth'): Promise<Enlarged>;
-  /** One byte a pixel, as `ink` has it too. */
-  grey: Buffer;
-  /** Dark on white. */
-  ink: Buffer;
+export interface ReadablePicture extends GreyPicture {
+  enlarged(preparation: Preparation): Promise<Enlarged>;
 }
 
-/**
- * A screenshot as text recognition reads it best: large, and dark letters on white wherever they stood, be it a
- * dark menu, a coloured button or pale print.
- */
 export async function readablePicture(path: string): Promise<ReadablePicture> {
   const file = sharp(path);
   // The engine ignores the camera's note of the way up in WebP, and boxes must lie where pages show the text.
   const upright = (await file.metadata()).format === 'webp' ? file : file.autoOrient();
-  const image = upright.flatten({ background: '#fff' });
-  const [rgb, { data: grey, info }] = await Promise.all([
-    image.clone().toColourspace('srgb').raw().toBuffer(),
-    image.clone().greyscale().raw().toBuffer({ resolveWithObject: true }),
-  ]);
-  const picture = await pictureOf(grey, info.width, info.height);
-  eraseWaves(picture.ink, { ...picture, rgb });
-  return picture;
+  const image = upright.flatten({ background: '#fff' }).greyscale().raw();
+  const { data: grey, info } = await image.toBuffer({ resolveWithObject: true });
+  return pictureOf({ grey, width: info.width, height: info.height });
 }
 
-export async function pictureOf(grey: Buffer, width: number, height: number): Promise<ReadablePicture> {
+export async function pictureOf(picture: GreyPicture): Promise<ReadablePicture> {
+  const { grey, width, height } = picture;
   const dense = width * height > MOST_ENLARGED;
-  const ink = await inkOnly(grey, width, height, SURROUNDINGS, dense ? 2 : 1);
+  const ink = await inkOnly(grey, width, height, dense ? SURROUNDINGS_DENSE : SURROUNDINGS);
+  const isPhotograph = erasePhotographs(ink, width, height);
   const longest = dense ? LONGEST_STROKE_DENSE : LONGEST_STROKE;
-  const enlarged = async (kind: 'plain' | 'smooth') => {
-    const smooth = kind === 'smooth';
+  const prepared = {
+    plain: () => ink,
+    smooth: () => withoutRules(ink, width, height, longest),
+    untouched: () => grey,
+  };
+  const enlarged = async (preparation: Preparation) => {
+    if (isPhotograph) return shrunk(picture);
+    const smooth = preparation === 'smooth';
     const scale = dense ? 1 : smooth ? ENLARGE_SMOOTH : ENLARGE;
     const raw = { width, height, channels: 1 } as const;
-    const large = sharp(smooth ? withoutRules(ink, width, height, longest) : ink, { raw }).resize({
+    const large = sharp(prepared[preparation](), { raw }).resize({
       width: Math.round(width * scale),
       kernel: 'cubic',
     });
-    const png = await (smooth && scale > 1 ? large.blur(SMOOTHING) : large)
-      .toColourspace('b-w')
-      .png({ compressionLevel: 1 })
-      .toBuffer();
-    return { png, scale };
+    return { png: await pngOf(smooth && scale > 1 ? large.blur(SMOOTHING) : large), scale };
   };
-  return { width, height, grey, ink, enlarged };
+  return { ...picture, enlarged };
 }
+
+/** As it is, but without grain. */
+async function shrunk({ grey, width, height }: GreyPicture): Promise<Enlarged> {
+  const scale = Math.min(1, Math.sqrt(SHRUNK_PIXELS / (width * height)));
+  const raw = { width, height, channels: 1 } as const;
+  // Within one pipeline the picture would be blurred only after it has shrunk.
+  const even = await sharp(grey, { raw }).blur(GRAIN).toColourspace('b-w').raw().toBuffer();
+  return { png: await pngOf(sharp(even, { raw }).resize({ width: Math.round(width * scale) })), scale };
+}
+
+const pngOf = (image: Sharp) => image.toColourspace('b-w').png({ compressionLevel: 1 }).toBuffer();
 
 function withoutRules(ink: Buffer, width: number, height: number, longest: number): Buffer {
   const clean = Buffer.from(ink);

@@ -3,18 +3,15 @@ import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { Turns } from '@shared/turns';
-import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
+import { createWorker, type Line, OEM, PSM, type Word, type Worker, type WorkerParams } from 'tesseract.js';
 import type { OcrResult, RecognizedLine } from '../types';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines } from './bitmapText';
-import { completedLines } from './cutOffLines';
 import { furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
-import { largePrint } from './largePrint';
 import { type LocatedIn, locatedLines } from './locatedLines';
-import { withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
-import { type ReadablePicture, readablePicture } from './readablePicture';
+import { type Preparation, type ReadablePicture, readablePicture } from './readablePicture';
 import { Recent } from './recent';
 import { selectedText } from './selectedText';
 import { columnsOf, letterStarts, withinRow, withoutCursor, withoutLineAbove } from './wordBoxes';
@@ -23,8 +20,15 @@ import { columnsOf, letterStarts, withinRow, withoutCursor, withoutLineAbove } f
 const REST_AFTER_MS = 120_000;
 /** Of what holds no letter or number only the sure finds are worth keeping. */
 const SURE = 60;
-/** In pixels. Lower lines are misread in the smaller copy. */
-const LARGE = 44;
+/** Pixels. Higher print is read better in the untouched picture. */
+const LARGE = 16;
+
+/** How each prepared picture is read. What was prepared is dark on white, so its lines need no second try inverted. */
+const SETTINGS: Record<Preparation, Partial<WorkerParams>> = {
+  plain: { tessedit_pageseg_mode: PSM.AUTO, tessedit_do_invert: '0' },
+  smooth: { tessedit_pageseg_mode: PSM.SPARSE_TEXT, tessedit_do_invert: '0' },
+  untouched: { tessedit_pageseg_mode: PSM.AUTO, tessedit_do_invert: '1' },
+};
 
 /** More than most captures have pictures. */
 const MOST_KEPT = 200;
@@ -45,7 +49,7 @@ async function keyOf(path: string): Promise<string> {
 /** Reads text in pictures, one at a time. */
 export class Recognition {
   /** One for each reading, so that a picture's readings run side by side. */
-  private readonly workers = new Map<PSM, Promise<Worker>>();
+  private readonly workers = new Map<Preparation, Promise<Worker>>();
   private readonly turns = new Turns();
   private fonts: Promise<BitmapFont[]> | undefined;
   private rest: NodeJS.Timeout | undefined;
@@ -89,26 +93,21 @@ export class Recognition {
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const [key, picture] = await Promise.all([keyOf(path), readablePicture(path)]);
     const { width, height } = picture;
-    const [first, second, exact, large, selected, cutOff = []] = await Promise.all([
-      this.linesBy(PSM.AUTO, 'plain', picture),
-      thorough ? this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture) : undefined,
+    const [first, untouched, bitmap, second, selected] = await Promise.all([
+      this.linesBy('plain', picture),
+      this.linesBy('untouched', picture),
       this.exactLines(picture),
-      thorough ? largePrint(picture) : undefined,
-      thorough ? selectedText(picture) : undefined,
-      thorough ? this.cutOffAddresses(picture) : undefined,
+      thorough ? this.linesBy('smooth', picture) : undefined,
+      thorough ? this.selectedLines(picture) : [],
     ]);
     const again = second?.flatMap(({ words }) => words) ?? [];
-    const lines = [...apartFrom(first, exact).map((line) => withoutLineAbove(line, again)), ...exact];
+    const surer = [...apartFrom(untouched.filter(isLarge), bitmap), ...bitmap];
+    const lines = [...apartFrom(first, surer).map((line) => withoutLineAbove(line, again)), ...surer];
     if (!second) return { lines, width, height };
-    const largeLines = large ? await this.linesByBoth(large) : [];
-    const further = [
-      ...second,
-      ...largeLines.filter(({ words }) => words.some(({ height }) => height >= LARGE)),
-      ...(selected ? await this.linesByBoth(selected) : []),
-    ];
+    const further = [...second, ...untouched, ...selected];
     const resultWith: Reading['resultWith'] = (values) => ({
       lines: [...lines, ...passedOver(lines, second)],
-      extraLines: [...further, ...furtherReadings(lines, further, values), ...cutOff],
+      extraLines: [...further, ...furtherReadings(lines, further, values)],
       width,
       height,
     });
@@ -116,21 +115,11 @@ export class Recognition {
     return resultWith(known);
   }
 
-  /** Each reading misses some. */
-  private async linesByBoth(picture: ReadablePicture): Promise<RecognizedLine[]> {
-    const readings = await Promise.all([
-      this.linesBy(PSM.AUTO, 'plain', picture),
-      this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture),
-    ]);
-    return readings.flat();
-  }
-
-  /** In lines of which only the upper half shows. */
-  private async cutOffAddresses(picture: ReadablePicture): Promise<RecognizedLine[]> {
-    const completed = await completedLines(picture);
-    if (!completed) return [];
-    const lines = await this.linesBy(PSM.SPARSE_TEXT, 'smooth', completed.picture);
-    return lines.flatMap(completed.addressesIn);
+  private async selectedLines(picture: ReadablePicture): Promise<RecognizedLine[]> {
+    const selected = await selectedText(picture);
+    if (!selected) return [];
+    // Each reading misses some.
+    return (await Promise.all([this.linesBy('plain', selected), this.linesBy('smooth', selected)])).flat();
   }
 
   private async exactLines(picture: ReadablePicture): Promise<RecognizedLine[]> {
@@ -138,30 +127,20 @@ export class Recognition {
     return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
   }
 
-  private async linesBy(
-    mode: PSM,
-    kind: 'plain' | 'smooth',
-    picture: ReadablePicture,
-  ): Promise<RecognizedLine[]> {
-    const starting = this.workers.get(mode) ?? startWorker();
-    this.workers.set(mode, starting);
-    starting.catch(() => this.workers.delete(mode));
-    const [worker, { png, scale }] = await Promise.all([starting, picture.enlarged(kind)]);
-    await worker.setParameters({
-      tessedit_pageseg_mode: mode,
-      user_defined_dpi: '200',
-      // The picture is dark on white everywhere, so unsure lines need no second try inverted.
-      tessedit_do_invert: '0',
-    });
+  private async linesBy(preparation: Preparation, picture: ReadablePicture): Promise<RecognizedLine[]> {
+    const starting = this.workers.get(preparation) ?? startWorker(SETTINGS[preparation]);
+    this.workers.set(preparation, starting);
+    starting.catch(() => this.workers.delete(preparation));
+    const [worker, { png, scale }] = await Promise.all([starting, picture.enlarged(preparation)]);
     const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
     const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-    return lines.flatMap((line) => toLines(line, scale)).map((line) => withUnderscores(line, picture));
+    return lines.flatMap((line) => toLines(line, scale));
   }
 }
 
-function startWorker(): Promise<Worker> {
+async function startWorker(settings: Partial<WorkerParams>): Promise<Worker> {
   const data = dirname(createRequire(import.meta.url).resolve('@tesseract.js-data/eng/package.json'));
-  return new Promise((resolve, reject) => {
+  const worker = await new Promise<Worker>((resolve, reject) => {
     createWorker('eng', OEM.LSTM_ONLY, {
       langPath: join(data, '4.0.0_best_int'),
       gzip: true,
@@ -170,7 +149,13 @@ function startWorker(): Promise<Worker> {
       errorHandler: reject,
     }).then(resolve, reject);
   });
+  await worker.setParameters({ ...settings, user_defined_dpi: '200' });
+  return worker;
 }
+
+/** Whether its letters are so thick that the preparation hollows them out. The borders of cells are high bars. */
+const isLarge = ({ words }: RecognizedLine) =>
+  words.some(({ text, height }) => height >= LARGE && /\w/.test(text));
 
 /** Columns are lines of their own, or a number in one would run on into the next. */
 function toLines(line: Line, scale: number): RecognizedLine[] {

@@ -1,6 +1,5 @@
 import type { PhysicalRect } from '../../types';
-import type { GreyPicture } from './lostLetters';
-import { pictureOf, type ReadablePicture } from './readablePicture';
+import { type GreyPicture, pictureOf, type ReadablePicture } from './readablePicture';
 
 /** In pixels. */
 const HEIGHT = { least: 12, most: 60 };
@@ -10,7 +9,7 @@ const MARGIN = 6;
 /** Below its upper edge, in pixels. */
 const ROUND = 3;
 /** The share of its ground that letters leave in any row. */
-const GROUND = 0.2;
+const GROUND = 0.1;
 /** Text on a lighter ground is read well. */
 const LIGHTEST = 200;
 
@@ -18,7 +17,7 @@ const LIGHTEST = 200;
  * The picture with nothing but the text of selections, dark on white. Their ground ends right beside the letters, which
  * costs the outer ones their shape. Nothing where nothing is selected.
  */
-export async function selectedText(picture: ReadablePicture): Promise<ReadablePicture | undefined> {
+export async function selectedText(picture: GreyPicture): Promise<ReadablePicture | undefined> {
   const { width, height, grey } = picture;
   const selections = selectionsIn(picture);
   if (selections.length === 0) return undefined;
@@ -29,7 +28,7 @@ export async function selectedText(picture: ReadablePicture): Promise<ReadablePi
       for (let at = row * width + x; at < row * width + x + length; at++)
         page[at] = 255 - Math.min(255, 2 * Math.abs(grey[at]! - ground));
   }
-  return pictureOf(page, width, height);
+  return pictureOf({ grey: page, width, height });
 }
 
 function selectionsIn(picture: GreyPicture): PhysicalRect[] {
