@@ -79,7 +79,8 @@ export class StepDescriber {
     const point = { x, y };
     const action: Action = {
       area,
-      point: localPoint(point, area),
+      // Where no field is known, the last click may have been meant for another one.
+      point: element ? localPoint(point, area) : null,
       element,
       window,
       url,

@@ -194,6 +194,7 @@ test('clicks and typing', async () => {
     event(typed),
     event({ kind: 'type', secret: true, element: field('PIN', CARD.bounds, true) }),
     event({ kind: 'type' }),
+    event({ kind: 'type', element: undefined }),
     event({ area: region }),
   ]);
   const marks = made.map(({ annotations }) =>
@@ -216,6 +217,7 @@ test('clicks and typing', async () => {
       ['click-marker', 'password'],
     ],
     ['Edit "Card"', { x: 110, y: 110 }, { text: null, secret: false, endKey: null }, ['click-marker']],
+    ['Edit the text field', null, { text: null, secret: false, endKey: null }, []],
     ['Click "Card"', null, undefined, []],
   ]);
 });
