@@ -86,12 +86,6 @@ export interface SharedStepLink {
   stamp: string;
   /** The step of the set, and its place there when the copy was last updated. */
   original?: Pick<Step, 'id' | 'parentId' | 'orderIndex'>;
-  /**
-   * Of a step that left the guide because its set had no steps: the siblings before it, and when it left. A live step has them
-   * when somebody took it out of the trash that its set lacks.
-   */
-  behind?: string[];
-  leftAt?: string;
 }
 
 export interface StepSettings {

@@ -74,7 +74,7 @@ export function relinkText(html: string, copies: CopyOf): string {
 
 /** The step with everything that names other steps, such as links and choices, naming the copies. */
 export function relinkStep<T extends Pick<Step, 'description' | 'settings'>>(step: T, copies: CopyOf): T {
-  const { textBlocks, branches, sharedFrom } = step.settings;
+  const { textBlocks, branches } = step.settings;
   const idOf = (id: string) => copies.get(id) ?? id;
   return {
     ...step,
@@ -86,7 +86,6 @@ export function relinkStep<T extends Pick<Step, 'description' | 'settings'>>(ste
         description: relinkText(block.description, copies),
       })),
       branches: branches.map((branch) => ({ ...branch, target: idOf(branch.target) })),
-      sharedFrom: sharedFrom?.behind ? { ...sharedFrom, behind: sharedFrom.behind.map(idOf) } : sharedFrom,
     },
   };
 }

@@ -13,8 +13,8 @@ type LinkOf = (step: Pick<StepContent, 'id' | 'settings'>) => SharedStepLink | n
 const linkWithoutStamp: LinkOf = ({ settings }) =>
   settings.sharedFrom && { ...settings.sharedFrom, stamp: '' };
 
-/** Without what is only kept for the next update of the copy. */
-function linkTo(link: SharedStepLink | null): Partial<SharedStepLink> | null {
+/** Without what is only kept for the next update of the copy. Earlier versions also kept when a step had left it. */
+function linkTo(link: (SharedStepLink & { leftAt?: string }) | null): Partial<SharedStepLink> | null {
   if (!link) return null;
   const { original, leftAt, ...told } = link;
   return told;

@@ -1,10 +1,10 @@
 import { hash, randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { textOr } from '@shared/json';
-import type { SharedStepLink, Step } from '@shared/records';
+import type { SharedStepLink } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
-import { copyHidden, forgetUncovered, takeOverHidden } from './hidden';
+import { copyHidden } from './hidden';
 import { type Row, stepSettings } from './rows';
 
 /** What a copy takes over as stored. Only the word boxes tell which part of the text is under a blur. */
@@ -80,25 +80,14 @@ function newIds(db: Db, ids: readonly string[]) {
  * The id that a linked copy has for a step of its set, unless an earlier version made it. A step that is deleted in the
  * set and comes back is then the same in its copies again.
  */
-export function idInCopy({ insertId }: Pick<SharedStepLink, 'insertId'>, id: string): string {
-  const digits = hash('sha256', `${insertId} ${id}`).slice(0, 32);
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
-}
+export const idInCopy = ({ insertId }: Pick<SharedStepLink, 'insertId'>, id: string): string =>
+  uuidFrom(`${insertId} ${id}`);
 
-/** Tells whether a new copy of a step would be as this one, but for its place and what may name other steps. */
-export function copyComparer(db: Db): (id: string, copyId: string) => boolean {
-  const columns = COPIED.filter((column) => !['order_index', 'description', 'settings'].includes(column));
-  const of = (table: string) => columns.map((column) => `${table}.${column}`).join(', ');
-  const hidden = 'SELECT picture, blurs, turned, cropped, retaken, copy_of FROM hidden WHERE step_id =';
-  const same = db.prepare(
-    `SELECT 1 FROM steps AS original, steps AS copy
-     WHERE original.id = @id AND copy.id = @copyId AND (${of('original')}) IS (${of('copy')})
-       AND NOT EXISTS (${hidden} @id EXCEPT ${hidden} @copyId AND uncovered = '[]')
-       AND NOT EXISTS (SELECT 1 FROM hidden WHERE step_id = @copyId AND in_set IS NOT NULL)
-       AND EXISTS (SELECT 1 FROM hidden WHERE step_id = @copyId AND picture = original.guide_id AND copy_of = @id)`,
-  );
-  return (id, copyId) => same.get({ id, copyId }) !== undefined;
-}
+/** The same id for the same text. */
+export const uuidFrom = (text: string): string =>
+  hash('sha256', text)
+    .slice(0, 32)
+    .replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 
 /** Points what these steps, or else the copies, say and offer of copied steps at the copies of those. */
 export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> = copies.values()): void {
@@ -110,30 +99,4 @@ export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> 
     const step = relinkStep(copied, copies);
     if (!isDeepStrictEqual(step, copied)) write.run(step.description, JSON.stringify(step.settings), id);
   }
-}
-
-/** Returns what changes the id of a step and the parent of its substeps. Needs deferred foreign keys. */
-export function renamer(db: Db): (id: string, newId: string) => void {
-  // Search follows a step by its change time.
-  const take = db.prepare('UPDATE steps SET id = ?, updated_at = updated_at WHERE id = ?');
-  const nest = db.prepare('UPDATE steps SET parent_id = ? WHERE parent_id = ?');
-  return (id, newId) => {
-    take.run(newId, id);
-    nest.run(newId, id);
-  };
-}
-
-/** Has copies take the place of steps that are gone, as if these had changed. Needs a transaction. */
-export function takeOver(db: Db, replaced: ReadonlyMap<string, Pick<Step, 'id' | 'createdAt'>>): void {
-  db.pragma('defer_foreign_keys = ON');
-  const rename = renamer(db);
-  const date = db.prepare('UPDATE steps SET created_at = ? WHERE id = ?');
-  for (const [copy, { id, createdAt }] of replaced) {
-    date.run(createdAt, copy);
-    rename(copy, id);
-    if (id !== copy) takeOverHidden(db, copy, id);
-    // Only what is uncovered in the copy itself stays so when its set hides it again.
-    else forgetUncovered(db, [id]);
-  }
-  retargetLinks(db, new Map([...replaced].map(([copy, { id }]) => [copy, id])));
 }

@@ -11,8 +11,6 @@ import { foldText } from '@shared/search';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { keepOthersHidden } from './hidden';
-import { hideInCopies } from './hideAlso';
 import { type Row, stepSettings, toGuide } from './rows';
 
 const SORT_COLUMNS = new Map([
@@ -203,7 +201,6 @@ export class GuideRepo {
           time,
           time,
         );
-      keepOthersHidden(this.db, id, copyId, copies);
       if (texts) this.writeTexts(texts.steps, copies);
       retargetLinks(this.db, copies);
       return this.require(copyId);
@@ -222,12 +219,18 @@ export class GuideRepo {
     }
   }
 
-  /** Steps, versions and sync links go with the guides; their image folders are the caller's to remove. */
+  /**
+   * Steps, versions and sync links go with the guides; their image folders are the caller's to remove. Linked copies of
+   * reusable steps become ordinary ones.
+   */
   delete(ids: string[]): void {
     const isOneOf = `IN (${placeholders(ids.length)})`;
-    hideInCopies(this.db, ...ids);
-    // A set that comes back from a backup is not to change what were copies of it.
-    this.db.prepare(`UPDATE hidden SET copy_of = NULL WHERE picture ${isOneOf}`).run(...ids);
+    const unlink = this.db.prepare(
+      `UPDATE steps SET settings = json_set(settings, '$.sharedFrom', NULL), updated_at = ?
+       WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.guideId', NULL) ${isOneOf} RETURNING guide_id`,
+    );
+    const holders = unlink.pluck().all(this.now(), ...ids) as string[];
+    for (const id of new Set(holders)) this.touch(id);
     this.db.prepare(`DELETE FROM guides WHERE id ${isOneOf}`).run(...ids);
   }
 }

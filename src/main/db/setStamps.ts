@@ -20,11 +20,5 @@ export function setStamps(db: Db): Map<string, string> {
  */
 export const edition = (stamp: unknown) => String(stamp).replace(/\|[^|]*/, '');
 
-/** Has linked steps follow their set again: they hide more than the edition of it that they came from. */
-export function outdate(db: Db, stepIds: readonly string[]): void {
-  db.prepare(
-    `UPDATE steps SET settings = json_set(settings, '$.sharedFrom.stamp', 'outdated')
-     WHERE id IN (SELECT value FROM json_each(?))
-       AND iif(json_valid(settings), settings ->> '$.sharedFrom.stamp', NULL) IS NOT NULL`,
-  ).run(JSON.stringify(stepIds));
-}
+/** When the set was edited last, as far as its stamp tells. */
+export const editedAt = (stamp: unknown): string => String(stamp).split('|')[2] ?? '';

@@ -1,12 +1,11 @@
-import { randomUUID } from 'node:crypto';
 import { extname } from 'node:path';
 import { parseJson } from '@shared/json';
 import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
 import { selectionRoots, subtree } from '@shared/steptree';
-import { copyStepRows, retargetLinks } from './copyStepRows';
+import { copyStepRows, retargetLinks, uuidFrom } from './copyStepRows';
 import { transaction } from './database';
-import { forgetCopyOf, keepOthersHidden, renameHidden } from './hidden';
+import { renameHidden } from './hidden';
 import { guideSettings } from './rows';
 import type { StepMove, StepRepo } from './steps';
 
@@ -59,7 +58,6 @@ export function importSteps(
     const blocks = roots.flatMap((root) => [...subtree(items, root)]);
     const copies = copyStepRows(steps.db, blocks, toGuideId, steps.clock());
     retargetLinks(steps.db, copies);
-    keepOthersHidden(steps.db, fromGuideId, toGuideId, copies);
     const created = [...copies.values()];
     unlinkParts(steps, copies, fromGuideId, toGuideId);
     let anchor = after;
@@ -69,7 +67,7 @@ export function importSteps(
       return { ids: [anchor], target };
     });
     if (moves.length > 0) steps.moveInTurn(toGuideId, moves);
-    const files = [...takeFiles(steps, created)].map(([file, newName]) => ({
+    const files = [...takeFiles(steps, fromGuideId, created)].map(([file, newName]) => ({
       fromGuideId,
       toGuideId,
       file,
@@ -89,7 +87,6 @@ function unlinkParts(steps: StepRepo, copies: StepCopies, from: string, to: stri
   const others = steps.list(from).filter(({ id }) => !copies.has(id));
   const parted = new Set(others.map(insertIdOf));
   for (const [id, copyId] of copies) {
-    if (reusable) forgetCopyOf(steps.db, copyId);
     const insertId = insertIdOf(steps.require(id));
     if (!insertId || !(reusable || parted.has(insertId))) continue;
     const { settings, updatedAt } = steps.require(copyId);
@@ -103,14 +100,18 @@ const insertIdOf = ({ settings }: Step) => settings.sharedFrom?.insertId;
 const UNIQUE_NAME = /^([\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}|[\da-f]{32}-[\da-f]{32})\.\w+$/;
 
 /**
- * The files that the steps name, each with its name in their new guide. A name that came with an imported
- * guide, such as "1.png", can stand for another picture there, so it is replaced.
+ * What a picture is called in another guide. A name that came with an imported guide, such as "1.png", can stand for another
+ * picture there, so it is replaced, every time by the same one.
  */
-function takeFiles(steps: StepRepo, ids: readonly string[]): Map<string, string> {
+export const nameElsewhere = (guideId: string, file: string): string =>
+  UNIQUE_NAME.test(file) ? file : uuidFrom(`${guideId} ${file}`) + extname(file);
+
+/** The files that the steps name, each with its name in their new guide. */
+function takeFiles(steps: StepRepo, from: string, ids: readonly string[]): Map<string, string> {
   const names = new Map<string, string>();
   const take = <T extends string | null>(file: T): T => {
     if (!file) return file;
-    const name = names.get(file) ?? (UNIQUE_NAME.test(file) ? file : randomUUID() + extname(file));
+    const name = nameElsewhere(from, file);
     names.set(file, name);
     return name as T;
   };

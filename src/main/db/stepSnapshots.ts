@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
+import { type Decides, decidesNothing, isSameBlur } from './blurCounts';
 import { transaction } from './database';
-import { isSameIn } from './hidden';
+import { hiddenOn } from './hidden';
 import type { StepTable } from './stepTable';
 
 const STATE_FIELDS = [
@@ -21,17 +22,11 @@ const STATE_FIELDS = [
 
 const TEXT_FIELDS = ['title', 'description'] as const;
 
-/**
- * Whether going back uncovers a blur that the states leave out, given as the step shows it now. `isBack` tells whether
- * another picture comes back.
- */
-export type Undoes = (blur: BlurMark, isBack: boolean) => boolean;
-
 /** For undoing a change that ended with these blurs, or with all. What somebody made of them since is not undone. */
 export const undoesBlurs =
-  (changed?: readonly BlurMark[]): Undoes =>
-  (blur, isBack) =>
-    (!changed || isSameIn(changed, blur)) && (!isBack || blur.reason === 'manual');
+  (changed?: readonly BlurMark[]): Decides =>
+  (blur) =>
+    !changed || changed.some((other) => other.id === blur.id && isSameBlur(other, blur));
 
 /** The state of every step of the guide, live and trashed, in an order that depends only on what is stored. */
 export function takeSnapshot(steps: StepTable, guideId: string, withText: boolean): StepState[] {
@@ -51,7 +46,7 @@ export function applySnapshot(
   steps: StepTable,
   guideId: string,
   states: readonly StepState[],
-  undoes: Undoes,
+  decides: Decides,
 ): void {
   const { db } = steps;
   transaction(db, () => {
@@ -70,12 +65,13 @@ export function applySnapshot(
       const isBack = changed.includes('imagePath');
       // The marks belong to the picture, even where they are the same.
       if (isBack && !changed.includes('annotations')) changed.push('annotations');
-      const shown = new Map(step.annotations.filter(isBlur).map((blur) => [blur.id, blur]));
-      steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, (blur) =>
-        undoes(shown.get(blur.id) ?? blur, isBack),
-      );
-      if (step.settings.sharedFrom && !state.settings.sharedFrom) steps.noteUnlinked(state.id);
-      if (changed.includes('imagePath') && state.controlBounds && step.capture?.element) {
+      // A linked step hides what its set does, and a picture that comes back what was hidden there last.
+      const isLinked =
+        state.settings.sharedFrom && step.settings.sharedFrom && hiddenOn(db, step.id, state.imagePath ?? '');
+      if (isLinked) fields.annotations = fields.annotations.filter((mark) => !isBlur(mark));
+      const known = isLinked || isBack ? decidesNothing : decides;
+      steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, known);
+      if (isBack && state.controlBounds && step.capture?.element) {
         const element = { ...step.capture.element, bounds: state.controlBounds };
         steps.write(state.id, { capture: { ...step.capture, element } }, now);
       }

@@ -1,7 +1,9 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
+import { type Decides, decidesNothing } from './blurCounts';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { forgetCopyOf, marksWithHidden, type Uncovers, uncoversNothing, withHidden } from './hidden';
+import { hiddenOn, withBlursOf, withHidden } from './hidden';
 import { insertRow } from './insertRow';
 import { type Row, toStep } from './rows';
 import { STEP_COLUMNS, type StepFields, toColumns } from './stepColumns';
@@ -104,7 +106,7 @@ export class StepTable {
       .get(guideId) as number;
     const now = this.clock();
     const row = {
-      ...toColumns({ ...withHidden(this.db, { id, guideId }, fields, uncoversNothing), orderIndex }),
+      ...toColumns({ ...withHidden(this.db, { id, guideId }, fields, decidesNothing), orderIndex }),
       id,
       guide_id: guideId,
       created_at: now,
@@ -115,11 +117,11 @@ export class StepTable {
 
   /**
    * Sets the given fields and the step's change time, and nothing of the guide. Blurs that the marks leave out stay,
-   * unless whoever writes `uncovers` them.
+   * unless the writer `decides` about them.
    */
-  write(id: string, fields: Partial<StepFields>, now = this.clock(), uncovers = uncoversNothing): void {
+  write(id: string, fields: Partial<StepFields>, now = this.clock(), decides = decidesNothing): void {
     transaction(this.db, () => {
-      const row = toColumns(this.withHidden(id, fields, uncovers));
+      const row = toColumns(this.withHidden(id, fields, decides));
       const changes = Object.keys(row).map((column) => `${column} = @${column}`);
       this.db
         .prepare(`UPDATE steps SET ${[...changes, 'updated_at = @now'].join(', ')} WHERE id = @id`)
@@ -127,26 +129,19 @@ export class StepTable {
     });
   }
 
-  /** Has the step show what was hidden on its picture without it. Returns whether there was anything. */
+  /** Has the step show what is known to be hidden on its picture by now. Returns whether that changed anything. */
   showHidden(id: string): boolean {
-    const { imagePath, annotations } = this.get(id) ?? { annotations: [] };
-    const marks = imagePath ? marksWithHidden(this.db, id, imagePath, annotations) : annotations;
-    const hidesMore = marks.length > annotations.length;
-    if (hidesMore) this.write(id, { annotations: marks });
-    return hidesMore;
+    const { imagePath, annotations } = this.require(id);
+    const known = imagePath ? hiddenOn(this.db, id, imagePath) : null;
+    const marks = known ? withBlursOf(known, annotations) : annotations;
+    const isChanged = !isDeepStrictEqual(marks, annotations);
+    if (isChanged) this.write(id, { annotations: marks });
+    return isChanged;
   }
 
-  /** Sync tells by the new time that this is a step of its own now, also for computers that have the set. */
-  noteUnlinked(id: string): void {
-    this.db.prepare('UPDATE steps SET created_at = ? WHERE id = ?').run(this.clock(), id);
-    forgetCopyOf(this.db, id);
-  }
-
-  private withHidden(id: string, fields: Partial<StepFields>, uncovers: Uncovers): Partial<StepFields> {
-    const { annotations, imagePath, crop, ocrWords, settings } = fields;
-    const isPictured = [annotations, imagePath, crop].some((field) => field !== undefined);
-    if (!isPictured && !ocrWords && !settings?.sharedFrom) return fields;
+  private withHidden(id: string, fields: Partial<StepFields>, decides: Decides): Partial<StepFields> {
+    if (!fields.annotations && fields.imagePath === undefined && !fields.ocrWords) return fields;
     const step = this.get(id);
-    return step ? withHidden(this.db, step, fields, uncovers, step) : fields;
+    return step ? withHidden(this.db, step, fields, decides, step) : fields;
   }
 }

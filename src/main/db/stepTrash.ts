@@ -25,15 +25,6 @@ export function restoreSteps(steps: StepTable, ids: readonly string[]): void {
   transaction(steps.db, () => {
     const found = steps.withDescendants(ids);
     const among = `id IN (${placeholders(found.length)})`;
-    // Linked steps would go with the next update of their copy where their set has deleted them since.
-    steps.db
-      .prepare(
-        `UPDATE steps SET settings = json_set(settings, '$.sharedFrom.behind', json('[]'), '$.sharedFrom.leftAt', deleted_at)
-         WHERE ${among} AND deleted_at IS NOT NULL
-           AND iif(json_valid(settings), settings ->> '$.sharedFrom.original.id', NULL)
-             NOT IN (SELECT id FROM steps WHERE deleted_at IS NULL)`,
-      )
-      .run(...found);
     steps.db
       .prepare(`UPDATE steps SET deleted_at = NULL, updated_at = ? WHERE ${among}`)
       .run(steps.clock(), ...found);

@@ -15,10 +15,9 @@ import {
   shiftSteps,
   type TreeItem,
 } from '@shared/steptree';
+import { type Decides, decidesAll } from './blurCounts';
 import { type Clock, type Db, transaction } from './database';
-import { hideInFormerSteps } from './formerSteps';
-import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
-import { keepRetaken } from './retaken';
+import { keepTurned, storedWords } from './hidden';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
@@ -82,9 +81,9 @@ export class StepRepo extends StepTable {
     });
   }
 
-  private change(step: Step, fields: Partial<StepFields>, uncovers?: Uncovers): Step {
+  private change(step: Step, fields: Partial<StepFields>, decides?: Decides): Step {
     return transaction(this.db, () => {
-      this.write(step.id, fields, undefined, uncovers);
+      this.write(step.id, fields, undefined, decides);
       this.touchGuides([step.guideId]);
       return this.require(step.id);
     });
@@ -172,12 +171,10 @@ export class StepRepo extends StepTable {
   }
 
   /** Puts a turned or retaken picture in place, with edits that fit it. Restoring goes no further back. */
-  refreshImage(id: string, file: string, edits: RefitEdits, turned?: Turned): Step {
+  refreshImage(id: string, file: string, edits: RefitEdits, turned: Turned | null = null): Step {
     const step = this.require(id);
     return transaction(this.db, () => {
-      const place = { stepId: id, guideId: step.guideId, picture: file };
-      if (turned) keepTurned(this.db, place, turned);
-      else if (step.imagePath) keepRetaken(this.db, place, step.imagePath, edits);
+      if (turned) keepTurned(this.db, { stepId: id, guideId: step.guideId, picture: file }, turned);
       return this.change(step, {
         imagePath: file,
         originalImagePath: null,
@@ -191,14 +188,14 @@ export class StepRepo extends StepTable {
     });
   }
 
-  setImageEdits(id: string, edits: ImageEdits, uncovers = uncoversAll): Step {
+  setImageEdits(id: string, edits: ImageEdits, decides = decidesAll): Step {
     const { annotations, crop = null } = edits;
-    return this.change(this.require(id), { annotations, crop }, uncovers);
+    return this.change(this.require(id), { annotations, crop }, decides);
   }
 
   setAnnotations(id: string, annotations: Annotation[]): Step {
     this.require(id);
-    this.write(id, { annotations }, undefined, uncoversAll);
+    this.write(id, { annotations }, undefined, decidesAll);
     return this.require(id);
   }
 
@@ -254,13 +251,7 @@ export class StepRepo extends StepTable {
     trashSteps(this, ids);
   }
 
-  override listTrash(guideId: string): Step[] {
-    hideInFormerSteps(this, guideId);
-    return super.listTrash(guideId);
-  }
-
   restore(ids: readonly string[]): void {
-    for (const guideId of this.guideIdsOf(ids)) hideInFormerSteps(this, guideId);
     restoreSteps(this, ids);
   }
 

@@ -112,20 +112,6 @@ it('restores a guide with purged steps, and can undo that', () => {
   expect(steps.list(guideId).map((step) => step.title)).toEqual(['Added']);
 });
 
-it('hides in a step that is gone what another step in its place hides', () => {
-  const made = { title: 'One', imagePath: 'one.png' };
-  const { id } = steps.create(guideId, made);
-  const version = versions.create(guideId);
-  const [copy] = steps.duplicate([id]);
-  steps.trash([id]);
-  steps.purge([id]);
-  const blur: BlurMark = { kind: 'blur', id: 'b', x: 1, y: 2, width: 30, height: 9, reason: 'manual' };
-  steps.setAnnotations(copy!, [blur]);
-  expect(versions.get(version.id)!.steps[0]!.picture).toMatchObject({ annotations: [blur] });
-  versions.restore(version.id);
-  expect(steps.list(guideId)).toMatchObject([{ id, annotations: [blur] }]);
-});
-
 it('keeps off websites what was internal when the version was saved', () => {
   guides.update(guideId, { settings: { keepOffSites: true } });
   const { id } = versions.create(guideId);

@@ -10,10 +10,10 @@ import type {
   StepState,
 } from '@shared/records';
 import { pictureOf } from '@shared/stepPicture';
+import { decidesNothing } from './blurCounts';
 import { type Clock, type Db, nowIso, transaction } from './database';
 import type { GuideRepo } from './guides';
-import { hiddenIn, keepCropped, marksWithHidden } from './hidden';
-import { hideInGoneSteps } from './hideAlso';
+import { marksWithHidden } from './hidden';
 import { guideSettings, type Row, stepSettings } from './rows';
 import type { StepRepo } from './steps';
 
@@ -62,7 +62,6 @@ export class VersionRepo {
     const data = row && versionData(row.data);
     if (!data) return null;
     const version = toVersion(row);
-    hideInGoneSteps(this.db, version.guideId);
     return {
       ...version,
       title: data.guide.title,
@@ -161,12 +160,9 @@ export class VersionRepo {
 
     this.create(guideId, `Before restoring ${new Date(version.createdAt).toLocaleString()}`);
     transaction(this.db, () => {
-      hideInGoneSteps(this.db, guideId);
       this.bringBackPurged(guideId, data.steps);
       // What was hidden since the version was saved stays hidden.
-      const hidden = hiddenIn(this.db, guideId);
-      this.steps.applySnapshot(guideId, data.steps, () => false);
-      keepCropped(this.db, guideId, hidden);
+      this.steps.applySnapshot(guideId, data.steps, decidesNothing);
       // Approvals and publications happened outside the guide: going back does not undo them.
       const settings: GuideSettings = { ...data.guide.settings, approval, published };
       // What was internal then shows again, and what was made internal since stays so.

@@ -1,38 +1,12 @@
-import { isDeepStrictEqual } from 'node:util';
-import { type Annotation, isBlur } from '@shared/annotations';
 import type { Lists } from '@shared/applyOrder';
-import type { SharedStepLink, Step, StepSettings } from '@shared/records';
-import { childrenOf, flattenSteps } from '@shared/steptree';
-import { idInCopy } from '../db/copyStepRows';
-import type { StepContent } from '../db/stepContent';
+import type { Step } from '@shared/records';
+import { childrenOf } from '@shared/steptree';
 import type { KeyOf } from './sameSteps';
 
 export const isOf =
   (insertId: string) =>
   ({ settings }: Pick<Step, 'settings'>) =>
     settings.sharedFrom?.insertId === insertId;
-
-/** A step as a linked copy of its set has it. */
-export interface WantedStep extends StepContent {
-  settings: StepSettings & { sharedFrom: SharedStepLink & Required<Pick<SharedStepLink, 'original'>> };
-}
-
-/** What a copy has to show, each step before its substeps. */
-export function wantedIn(set: readonly StepContent[], link: SharedStepLink): WantedStep[] {
-  const steps = new Map(set.map((step) => [step.id, step]));
-  const idIn = (id: string) => idInCopy(link, id);
-  return flattenSteps(set).map(({ id, parentId }, orderIndex) => {
-    const step = steps.get(id)!;
-    const original = { id, parentId, orderIndex };
-    return {
-      ...step,
-      id: idIn(id),
-      parentId: parentId && idIn(parentId),
-      orderIndex,
-      settings: { ...step.settings, sharedFrom: { ...link, original } },
-    };
-  });
-}
 
 /**
  * A copy names the steps of its set, unless an earlier version made it or the set has other ids on this computer. Where
@@ -57,43 +31,4 @@ export function orderBefore(copy: readonly Step[]): Lists {
       orderIndex,
     })),
   );
-}
-
-type SamePicture = (ofSet: string, ofCopy: string) => boolean;
-
-export function showTheSame(original: StepContent, copy: StepContent, samePicture: SamePicture): boolean {
-  const [before, after] = [picturesOf(original), picturesOf(copy)];
-  return (
-    isDeepStrictEqual(withoutPictures(original), withoutPictures(copy)) &&
-    before.length === after.length &&
-    before.every((file, place) => samePicture(file, after[place]!))
-  );
-}
-
-/** A copy may have its pictures under other names. */
-const picturesOf = ({ imagePath, annotations }: StepContent) => [
-  ...(imagePath ? [imagePath] : []),
-  ...annotations.flatMap((mark) => (mark.kind === 'image' ? mark.file : [])),
-];
-
-function withoutPictures({ title, description, skipped, crop, click, annotations, settings }: StepContent) {
-  const marks = annotations.map(
-    (mark): Annotation => ({
-      ...mark,
-      id: '',
-      ...(mark.kind === 'image' && { file: '' }),
-    }),
-  );
-  // Blurs lie under all other marks, in any order.
-  const [blurs, others] = [new Set(marks.filter(isBlur)), marks.filter((mark) => !isBlur(mark))];
-  return {
-    title,
-    description,
-    skipped,
-    crop,
-    click,
-    blurs,
-    others,
-    settings: { ...settings, sharedFrom: null },
-  };
 }

@@ -1,33 +1,13 @@
 import { inPlace, type Lists, lift } from '@shared/applyOrder';
-import type { Step } from '@shared/records';
 import { flatten, placementsFrom, selectionRoots, type TreeItem } from '@shared/steptree';
 
-export const listHolding = (lists: Lists, id: string) =>
-  [...lists.values()].find((list) => list.includes(id)) ?? [];
+const listHolding = (lists: Lists, id: string) => [...lists.values()].find((list) => list.includes(id)) ?? [];
 
 /** The lists without some steps. What is nested under these takes their place. */
 export function without(lists: Lists, gone: ReadonlySet<string>): Lists {
   const stays = (id: string) => !gone.has(id);
   return new Map([...lift(lists, stays)].map(([parent, list]) => [parent, list.filter(stays)]));
 }
-
-/** The lists with steps back in their places that left them because their sets had none. */
-export function withWaiting(lists: Lists, waiting: readonly Step[]): Lists {
-  const all = cloned(lists);
-  const there = new Set([...lists.values(), waiting.map(({ id }) => id)].flat());
-  // From the last to the first: each then comes before those that stood behind it.
-  for (const { id, parentId, settings } of waiting.toSorted(lastFirst)) {
-    const parent = parentId !== null && there.has(parentId) ? parentId : null;
-    const list = all.get(parent) ?? [];
-    const behind = settings.sharedFrom?.behind ?? [];
-    list.splice(list.findLastIndex((other) => behind.includes(other)) + 1, 0, id);
-    all.set(parent, list);
-  }
-  return all;
-}
-
-const lastFirst = (a: Step, b: Step) =>
-  b.deletedAt!.localeCompare(a.deletedAt!) || b.orderIndex - a.orderIndex;
 
 const cloned = (lists: Lists): Lists => new Map([...lists].map(([parent, list]) => [parent, [...list]]));
 

@@ -4,7 +4,6 @@ import { flatten, type TreeItem } from '@shared/steptree';
 import { expect, test } from 'vitest';
 import { picker, seeds } from '../../../test/support/cloudService/unsteady';
 import { GuideRepo } from '../db/guides';
-import { hiddenOn } from '../db/hidden';
 import { testFolder } from '../db/testLibrary';
 import { TestGuide, testGuide } from '../db/testSteps';
 import { GuideFiles } from './files';
@@ -90,7 +89,6 @@ test.each(seeds(3))('a copy that follows its set is as a new one (seed %i)', (se
       all.map(({ settings, createdAt, updatedAt, guideId, ...step }) => ({
         ...step,
         settings: { ...settings, sharedFrom: settings.sharedFrom?.original },
-        tellsOfOthers: hiddenOn(db, step.id, set)?.cropped,
       })),
     );
     return JSON.parse(all.reduce((text, { id }, place) => text.replaceAll(id, `step ${place}`), text));

@@ -1,16 +1,10 @@
 import type { Step } from '@shared/records';
 
-type Kept = Pick<Step, 'deletedAt' | 'settings'>;
+type Kept = Pick<Step, 'deletedAt'>;
 type Known = Pick<Step, 'id'>;
 
 /** What the same step has in common in two lists. Nothing where it has no such thing. */
 export type KeyOf<T> = (step: T, place: number, all: readonly T[]) => string | undefined;
-
-/** Whether the step only left its guide because its set had no steps. Whoever restores it ends that. */
-export function isWaiting({ deletedAt, settings: { sharedFrom } }: Kept): boolean {
-  if (!deletedAt || !sharedFrom?.behind) return false;
-  return deletedAt === (sharedFrom.leftAt ?? deletedAt);
-}
 
 /**
  * Finds the steps that a guide has already, by the surest key that each has in common with one. Among equal ones the id
@@ -23,7 +17,7 @@ export function sameSteps<S extends Known, H extends Kept & Known>(
 ): Map<S, H> {
   const found = new Map<S, H>();
   const taken = new Set<H>();
-  const shown = here.filter((step) => !step.deletedAt || isWaiting(step));
+  const shown = here.filter((step) => !step.deletedAt);
   for (const [rank, keyOf] of keys.entries()) {
     const candidates = new Map<string | undefined, H[]>();
     for (const [place, step] of (rank === 0 ? here : shown).entries()) {

@@ -1,14 +1,13 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BlurMark } from '@shared/annotations';
-import { turnStep } from '@shared/annotations/imageTransform';
 import type { Step } from '@shared/records';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
+import { hiddenOn, keepOn } from '../db/hidden';
 import { testFolder } from '../db/testLibrary';
 import { TestGuide, testGuide } from '../db/testSteps';
 import { GuideFiles } from './files';
-import { importStepsWithFiles } from './importSteps';
 import { SharedSteps } from './sharedSteps';
 
 let guide: TestGuide;
@@ -141,58 +140,20 @@ test('copies follow their set wherever it was inserted, with what was nested und
   // Undo can bring an old copy back while the set stays as it is.
   const before = guide.steps.snapshot(guide.id, { text: true });
   for (const state of before) if (state.settings.sharedFrom) state.settings.sharedFrom.stamp = 'old';
+  for (const state of before) if (state.title === 'Z') state.title = 'Old';
   guide.steps.applySnapshot(guide.id, before);
   expect(shared.sync()).toBe(1);
-
-  guides.update(set.id, { title: 'Renamed' });
-  expect(shared.sync()).toBe(3);
-  guide.steps.trash(guide.steps.list(set.id).map((step) => step.id));
-  expect(shared.sync()).toBe(3);
-  expect([guide.outline, other.outline]).toEqual(['A D', 'X Y']);
+  expect(guide.outline).toBe('B(Z(A)) D');
 });
 
 test('a copy whose set shows the same as before stays untouched', () => {
-  const file = picture(guide.id, guide.find('B'));
+  picture(guide.id, guide.find('B'));
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   const { updatedAt } = guides.require(guide.id);
-  const steps = linked(guide.id).map(({ id }) => id);
-  // As after an import, the set knows the picture by another name.
-  files.copyFile(set.id, set.id, file, '1.png');
-  const blurs = [1, 9].map((y) => ({ ...BLUR, id: `${y}`, y }));
-  guide.steps.write(guide.steps.list(set.id)[0]!.id, { imagePath: '1.png', annotations: blurs });
-  guide.steps.write(steps[0]!, { annotations: blurs.toReversed() });
   guides.update(set.id, { title: 'Renamed' });
-  guide.steps.updateMany([guide.steps.list(set.id)[1]!.id], { status: 'done' });
-  shared.sync();
-  expect(linked(guide.id).map(({ id }) => id)).toEqual(steps);
+  expect(shared.sync()).toBe(0);
   expect(guides.require(guide.id).updatedAt).toBe(updatedAt);
-  expect(shared.sync()).toBe(0);
-});
-
-test.each([
-  ['A B(C) D', 'B'],
-  ['A B(C) D', 'A'],
-  ['A B(C D)', 'C'],
-  ['A(B)', 'B'],
-])('in %s, the copy of %s comes back to its place with the steps of its set', (outline, title) => {
-  const other = new TestGuide(guide.db, outline);
-  const set = shared.create(other.id, other.ids(title), 'Set');
-  const copy = linked(other.id).map(({ id }) => id);
-  const { steps } = other;
-  const before = steps.snapshot(set.id, { text: true });
-  steps.trash(before.map(({ id }) => id));
-  shared.sync();
-  expect(linked(other.id)).toEqual([]);
-  steps.create(other.id, { title: 'New' });
-  guides.update(set.id, { title: 'Still empty' });
-  shared.sync();
-  expect(other.outline).not.toContain(title);
-
-  steps.applySnapshot(set.id, before);
-  expect(shared.sync()).toBe(1);
-  expect([other.outline, steps.listTrash(other.id)]).toEqual([`${outline} New`, []]);
-  expect(linked(other.id).map(({ id }) => id)).toEqual(copy);
-  expect(shared.sync()).toBe(0);
+  expect(linked(guide.id)[0]!.settings.sharedFrom!.stamp).toContain('Renamed');
 });
 
 test('a step that is deleted in its set and comes back is the same in its copies again', () => {
@@ -247,76 +208,23 @@ test('steps that were captured anew take the place of the old ones', () => {
   shared.sync();
   guide.steps.create(set.id, { title: 'X' });
   shared.sync();
-  expect([guide.outline, guide.steps.listTrash(guide.id)]).toEqual(['A X D', []]);
+  expect(guide.outline).toBe('A X D');
 });
 
-test.each([
-  ['B(C)', 'A B(C) D'],
-  ['C', 'A C D'],
-])('%s of a copy stays while its set is empty, once restored from the trash', (restored, outline) => {
-  const set = shared.create(guide.id, guide.ids('B'), 'Set');
-  guide.steps.trash(guide.steps.list(set.id).map(({ id }) => id));
+test('a set that is emptied leaves its copies as they are, and goes on with them once it has steps again', () => {
+  const set = shared.create(guide.id, guide.ids('BC'), 'Set');
+  const ids = guide.ids('BC');
+  const inSet = idsIn(guide.steps.list(set.id));
+  picture(set.id, inSet[0]!);
   shared.sync();
-  const trash = guide.steps.listTrash(guide.id).filter(({ title }) => restored.includes(title));
-  guide.steps.restore(trash.map(({ id }) => id));
-  for (const title of ['Renamed', 'Again']) {
-    shared.sync();
-    guides.update(set.id, { title });
-  }
+  guide.steps.trash(inSet);
   shared.sync();
-  expect(guide.outline).toBe(outline);
+  expect(guide.outline).toBe('A B(C) D');
+  guide.steps.restore(inSet);
+  guide.steps.update(inSet[0]!, { title: 'New' });
+  shared.sync();
+  expect([guide.outline, guide.ids(['New', 'C'])]).toEqual(['A New(C) D', ids]);
 });
-
-test.each([
-  ['A', 'B(C) A D X'],
-  ['AD', 'B(C) A D'],
-])(
-  '%s of a copy stays once restored from the trash, though the set deleted it meanwhile',
-  (deleted, outline) => {
-    const set = shared.create(guide.id, guide.ids('AD'), 'Set');
-    const copies = guide.ids(deleted);
-    guide.steps.trash(copies);
-    guide.steps.trash(
-      guide.steps.list(set.id).flatMap(({ id, title }) => (deleted.includes(title) ? id : [])),
-    );
-    shared.sync();
-    guide.steps.restore(copies);
-    shared.sync();
-    guide.steps.create(set.id, { title: 'X' });
-    shared.sync();
-    expect(guide.outline).toBe(outline);
-  },
-);
-
-test('a copy that somebody restored and deleted stays away when its set has steps again', () => {
-  const set = shared.create(guide.id, guide.ids('D'), 'Set');
-  const [step] = guide.steps.list(set.id);
-  const copy = guide.ids('D');
-  guide.steps.trash([step!.id]);
-  shared.sync();
-  guide.steps.restore(copy);
-  shared.sync();
-  guide.steps.trash(copy);
-  guide.steps.restore([step!.id]);
-  shared.sync();
-  expect(guide.outline).toBe('A B(C)');
-});
-
-test.each(['AB', 'BA'])(
-  'sets side by side that were empty at once come back in their order (%s)',
-  (first) => {
-    const sets = [...first].map((title) => shared.create(guide.id, guide.ids(title), title).id);
-    const emptied = sets.map((id) => guide.steps.list(id).map((step) => step.id));
-    for (const ids of emptied) guide.steps.trash(ids);
-    shared.sync();
-    expect(guide.outline).toBe('D');
-    for (const ids of emptied) {
-      guide.steps.restore(ids);
-      shared.sync();
-    }
-    expect(guide.outline).toBe('A B(C) D');
-  },
-);
 
 test('reading the text of its screenshots is no change of a set', () => {
   const set = shared.create(guide.id, guide.ids('D'), 'Set');
@@ -397,131 +305,26 @@ test('only a set can be inserted, and only into a guide', () => {
   expect([titles(set.id), linked(set.id)]).toEqual([['A'], []]);
 });
 
-test('what a linked step uncovers stays so until its set uncovers it too and hides it again', () => {
+test('a copy hides what its set does, on earlier pictures too, and shows what that uncovers', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set').id;
   const original = guide.steps.list(set)[0]!.id;
+  const copy = guide.find('B');
   picture(set, original);
-  const blur = { ...BLUR, id: 'name' };
-  const mark = (id: string, annotations: (typeof blur)[]) => {
-    guide.steps.setImageEdits(id, { annotations, crop: null });
-    shared.sync();
-    return linked(guide.id)[0]!.annotations;
-  };
-  expect(mark(original, [blur])).toEqual([blur]);
-  const hidden = guide.steps.snapshot(set);
-  expect(mark(linked(guide.id)[0]!.id, [])).toEqual([]);
-  guide.steps.update(original, { title: 'Typed' });
-  shared.sync();
-  expect(linked(guide.id)[0]).toMatchObject({ title: 'Typed', annotations: [] });
-  mark(original, []);
-  guide.steps.applySnapshot(set, hidden);
-  shared.sync();
-  expect(linked(guide.id)[0]!.annotations).toEqual([blur]);
-});
-
-test('a linked step that is restored hides what its set hid before that deleted the step too', () => {
-  const set = shared.create(guide.id, guide.ids('AD'), 'Set').id;
-  const [original] = idsIn(guide.steps.list(set)) as [string];
-  picture(set, original);
-  shared.sync();
-  const copy = guide.find('A');
-  guide.steps.trash([copy]);
-  const blur = { kind: 'blur', id: 'name', x: 1, y: 1, width: 50, height: 9, reason: 'manual' } as const;
-  guide.steps.setImageEdits(original, { annotations: [blur], crop: null });
-  guide.steps.trash([original]);
-  shared.sync();
-  guide.steps.restore([copy]);
-  guides.update(set, { title: 'Renamed' });
-  shared.sync();
-  expect(guide.steps.require(copy)).toMatchObject({ settings: { sharedFrom: null }, annotations: [blur] });
-});
-
-test('what a linked step uncovers stays so when the picture is turned in its set', () => {
-  const set = shared.create(guide.id, guide.ids('B'), 'Set').id;
-  const original = guide.steps.list(set)[0]!.id;
-  const file = picture(set, original);
-  const blur = { kind: 'blur', id: 'name', x: 1, y: 1, width: 50, height: 9, reason: 'manual' } as const;
-  for (const [id, annotations] of [
-    [original, [blur]],
-    [linked(guide.id)[0]!.id, []],
-  ] as const) {
-    guide.steps.setImageEdits(id, { annotations: [...annotations], crop: null });
-    shared.sync();
-  }
-  const turned = { picture: file, turn: 'flip-vertical', size: { width: 100, height: 60 } } as const;
-  const edits = turnStep(turned.turn, guide.steps.require(original), turned.size);
-  guide.steps.refreshImage(original, 'turned.png', edits, turned);
-  shared.sync();
-  expect(linked(guide.id)[0]).toMatchObject({
-    imagePath: expect.not.stringContaining(file),
-    annotations: [],
-  });
-});
-
-test('translations and single copied steps hide what their set does, and go on when it hides that by a crop', () => {
-  const set = shared.create(guide.id, guide.ids('BC'), 'Set').id;
-  const original = guide.steps.list(set)[0]!.id;
-  picture(set, original);
-  const blur = (x: number, id = 'name'): BlurMark => ({
-    kind: 'blur',
-    id,
-    x,
-    y: 1,
-    width: 5,
-    height: 9,
-    reason: 'manual',
-  });
   const mark = (annotations: BlurMark[]) => {
     guide.steps.setImageEdits(original, { annotations, crop: null });
     shared.sync();
+    return guide.steps.require(copy).annotations;
   };
-  mark([blur(1)]);
-  const translated = guide.steps
-    .list(guide.id)
-    .map(({ id, title }) => ({ id, title, description: '', textBlocks: [] }));
-  const texts = { title: 'Translated', description: '', steps: translated };
-  const others = [guides.duplicate(guide.id, texts).id, guides.create({ title: 'Other' }).id];
-  importStepsWithFiles(guide.steps, files, guide.ids('B').slice(0, 1), others[1]!, null);
-  // Without its substep.
-  guide.steps.trash(guide.ids('C').slice(0, 1));
-  guide.steps.duplicate(guide.ids('B').slice(0, 1));
-  const shown = () =>
-    [guide.id, ...others].flatMap((id) =>
-      guide.steps.list(id).flatMap((step) => (step.title === 'B' ? [step.annotations] : [])),
-    );
-  for (const marks of [[blur(10)], [blur(20)], [blur(30), blur(40, 'other')]]) {
-    mark(marks);
-    expect(shown()).toEqual(Array(4).fill(marks));
-  }
-  const [turned] = guide.steps.list(others[0]!).filter((step) => step.title === 'B') as [Step];
-  const turn = 'flip-vertical';
-  const size = { width: 100, height: 60 };
-  const from = { picture: turned.imagePath!, turn, size } as const;
-  guide.steps.refreshImage(turned.id, 'turned.png', turnStep(turn, turned, size), from);
-  shared.unlink(guide.id, insertionIn(guide.id));
-  const unlinked = [blur(30), blur(40, 'other')];
-  const upsideDown = (marks: BlurMark[]) => marks.map((blur) => ({ ...blur, y: 50 }));
-  for (const marks of [
-    [blur(1), blur(10, 'other')],
-    [blur(50), blur(60, 'other')],
-  ]) {
-    mark(marks);
-    expect(shown()).toEqual([unlinked, marks, upsideDown(marks), marks]);
-  }
-  const translation = shown()[2];
-  guide.steps.setImageEdits(original, { annotations: [], crop: { x: 0, y: 0, width: 20, height: 20 } });
+  const blur = { ...BLUR, id: 'name' };
+  const moved = { ...blur, x: 40 };
+  for (const marks of [[blur], [moved], [], [blur]]) expect(mark(marks)).toEqual(marks);
+  const earlier = guide.steps.snapshot(guide.id);
+  picture(set, original);
   shared.sync();
-  expect(shown()).toEqual([unlinked, [], translation, []]);
-  mark([blur(1)]);
-  guides.delete([set]);
+  const on = hiddenOn(guide.db, original, earlier.find(({ id }) => id === copy)!.imagePath!)!;
+  keepOn(guide.db, { ...on, blurs: [...on.blurs, { ...moved, id: 'since' }] });
+  guides.touch(set);
   shared.sync();
-  const before = others.map((id) => guides.require(id).updatedAt);
-  guide.db.exec(
-    `INSERT INTO guides (id, title, settings, created_at, updated_at) VALUES ('${set}', '', '{"reusable": true}', '', '')`,
-  );
-  guide.db.exec(
-    `INSERT INTO hidden (step_id, guide_id, picture) VALUES ('${original}', '${set}', '${from.picture}')`,
-  );
-  shared.sync();
-  expect(others.map((id) => guides.require(id).updatedAt)).toEqual(before);
+  guide.steps.applySnapshot(guide.id, earlier);
+  expect(guide.steps.require(copy).annotations).toHaveLength(2);
 });

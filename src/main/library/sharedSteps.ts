@@ -2,14 +2,11 @@ import { randomUUID } from 'node:crypto';
 import type { Guide, SharedStepLink, Step } from '@shared/records';
 import type { SharedUsage } from '@shared/sharedSteps';
 import { selectionRoots, subtree } from '@shared/steptree';
-import { retargetLinks } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
-import { followHidden, hideAsInSets } from '../db/hideAlso';
 import { edition, setStamps } from '../db/setStamps';
 import type { StepRepo } from '../db/steps';
 import { isOf } from './compareCopy';
-import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
 import { importStepsWithFiles } from './importSteps';
 import { idsOf, LinkedCopies } from './linkedCopies';
@@ -24,7 +21,7 @@ interface StoredLink extends SharedStepLink {
 
 /**
  * Reusable step sets: guides whose steps others take in as linked copies. A copy has one insertion id, by
- * which it is replaced as a whole when its set changes.
+ * which it is known when its set changes.
  */
 export class SharedSteps {
   /** All sets with their stamps at the last `sync`, and when that was. */
@@ -59,33 +56,34 @@ export class SharedSteps {
     return this.copies.insert(setId, guideId, after, insertId);
   }
 
-  /** Makes a set of these steps; a linked copy of it takes their place. */
+  /** Makes a set of these steps, which become a linked copy of it. */
   create(fromGuideId: string, stepIds: string[], title: string): Guide {
     let setId = '';
-    const take = () => {
-      setId = this.guides.create({ title: title.trim() || 'Reusable steps' }).id;
-      this.guides.update(setId, { settings: { reusable: true } });
-      if (stepIds.length === 0) return [];
-      const items = this.steps.treeItems(fromGuideId);
-      const roots = selectionRoots(items, stepIds);
-      const taken = roots.flatMap((root) => [...subtree(items, root)]);
-      importStepsWithFiles(this.steps, this.files, stepIds, setId, null);
-      const copies = this.insert(setId, fromGuideId, roots.at(-1) ?? null);
-      const successors = new Map(taken.map((id, place) => [id, copies[place]!]));
-      retargetLinks(this.db, successors, idsOf(this.steps.listAll(fromGuideId)));
-      return this.copies.deleteForGood(fromGuideId, taken);
-    };
     try {
-      removeUnusedFiles(this.files, transaction(this.db, take));
+      transaction(this.db, () => {
+        setId = this.guides.create({ title: title.trim() || 'Reusable steps' }).id;
+        this.guides.update(setId, { settings: { reusable: true } });
+        if (stepIds.length > 0) this.moveInto(setId, fromGuideId, stepIds);
+      });
     } catch (error) {
-      if (setId && !this.guides.get(setId)) this.files.removeGuide(setId);
+      if (setId) this.files.removeGuide(setId);
       throw error;
     }
     return this.guides.require(setId);
   }
 
+  private moveInto(setId: string, guideId: string, stepIds: string[]): void {
+    const items = this.steps.treeItems(guideId);
+    const roots = selectionRoots(items, stepIds);
+    const taken = roots.flatMap((root) => [...subtree(items, root)]);
+    const originals = importStepsWithFiles(this.steps, this.files, stepIds, setId, null);
+    // A copy is in one piece.
+    const last = roots.pop()!;
+    if (roots.length > 0) this.steps.move(roots, { kind: 'before', id: last });
+    this.copies.link(taken, originals);
+  }
+
   unlink(guideId: string, insertId: string): void {
-    hideAsInSets(this.db, guideId);
     this.copies.unlink(idsOf(this.copy(guideId, insertId)));
   }
 
@@ -104,29 +102,24 @@ export class SharedSteps {
     // Going through the steps of a large library takes long. While the sets are as they were, only a guide
     // that changed can have received a copy that is out of date.
     const links = this.links(sets === this.#synced.sets ? this.#synced.at : '');
-    const stale = links.filter((link) => edition(link.stamp) !== edition(stamps.get(link.guideId)));
-    if (this.#synced.at === '')
-      for (const link of links)
-        if (link.isOld && !stale.includes(link))
-          this.copies.nameSteps(link.holder, link.insertId, link.guideId);
+    // Another computer may have the set of a copy that is missing here.
+    const stale = links.filter(
+      ({ guideId, stamp, isOld, holder }) =>
+        stamps.has(guideId) &&
+        !stamps.has(holder) &&
+        (isOld || edition(stamp) !== edition(stamps.get(guideId))),
+    );
     const copies = new Map(stale.map((link) => [`${link.holder} ${link.insertId}`, link]));
     let refreshed = 0;
     let failed = false;
     for (const { holder, insertId, guideId } of copies.values()) {
       try {
-        if (stamps.has(guideId) && !stamps.has(holder)) {
-          this.copies.refresh(holder, insertId, guideId);
-          refreshed++;
-        } else {
-          const ids = idsOf(this.copy(holder, insertId));
-          this.steps.updateMany(ids, { settings: { sharedFrom: null } });
-        }
+        if (this.copies.refresh(holder, insertId, guideId)) refreshed++;
       } catch (error) {
         failed = true;
         console.error('[library] Reusable steps could not be updated', error);
       }
     }
-    if (sets !== this.#synced.sets) refreshed += followHidden(this.db, [...stamps.keys()]);
     this.#synced = failed ? { sets: '', at: '' } : { sets, at: now };
     return refreshed;
   }
@@ -137,8 +130,7 @@ export class SharedSteps {
   }
 
   /**
-   * The copies in all guides, or in those that changed since, with those that wait for steps. A copy comes once for
-   * each of its stamps.
+   * The copies in all guides, or in those that changed since. A copy comes once for each of its stamps.
    */
   private links(changedSince = ''): StoredLink[] {
     return this.db
@@ -150,8 +142,7 @@ export class SharedSteps {
            settings -> '$.sharedFrom.original' IS NULL AS isOld
          FROM steps
          WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.insertId', NULL) IS NOT NULL
-           AND (deleted_at IS NULL OR settings -> '$.sharedFrom.behind' IS NOT NULL
-                AND deleted_at = coalesce(settings ->> '$.sharedFrom.leftAt', deleted_at))
+           AND deleted_at IS NULL
            ${changedSince && 'AND guide_id IN (SELECT id FROM guides WHERE updated_at >= @changedSince)'}`,
       )
       .all(changedSince ? { changedSince } : {}) as StoredLink[];

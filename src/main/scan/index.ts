@@ -1,34 +1,21 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { type BlurMark, isBlur } from '@shared/annotations';
-import { turnRect } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capture/preferences';
 import type { ImageRect, Size } from '@shared/geometry';
-import { refitBlurs } from '@shared/guideme/refitBlurs';
 import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
-import { isAsStrong, missingBlurs, withoutUncovered } from '@shared/sensitive/missingBlurs';
+import { missingBlurs, withoutUncovered } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, isScanned, joinLines, UNSCANNED } from '@shared/sensitive/readableText';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import { isPlainName } from '@shared/transfer/package/guidePackage';
 import { Turns } from '@shared/turns';
 import { transaction } from '../db/database';
-import {
-  type HiddenOn,
-  hiddenOn,
-  hiddenWherever,
-  keepOn,
-  type Place,
-  watchHiddenText,
-  withFreeIds,
-} from '../db/hidden';
-import { hideAsInSets, hideInCopies } from '../db/hideAlso';
-import { formsOf, type Late, lateOn, marksOn, noteKnown, watchRetaken } from '../db/retaken';
+import { type HiddenOn, hiddenOn, hiddenWherever, keepOn, type Place, watchHiddenText } from '../db/hidden';
 import { replaceIndexedSteps } from '../db/searchIndex';
-import { setStamps } from '../db/setStamps';
 import type { StepRepo } from '../db/steps';
 import { friendlyMessage, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
@@ -51,6 +38,8 @@ interface ScanServiceOptions {
   pendingFile: string;
   settings: () => AppSettings;
   changed: () => void;
+  /** Brings linked copies of reusable steps up to date. */
+  followSets: () => void;
 }
 
 /** Separate queues, so that blurring never waits behind plain OCR. */
@@ -80,26 +69,20 @@ export class ScanService {
   private readonly turns = new Turns<Queue>();
   /** The pictures whose queued scan has not ended, once for each scan. */
   private readonly queued: string[] = [];
-  /** Of the steps in whose retaken pictures something is yet to be looked for, what they show. */
-  private readonly searched: string[] = [];
   /** Where somebody asked to hide something. No later run goes on with that. */
   private readonly asked: string[] = [];
   /** What is looked at once more after a capture, which takes moments. */
   private readonly again: string[] = [];
   /** Each resolves when a picture leaves one of these. */
   private readonly ends = new Set<Promise<void>>();
-  /** The guides whose linked steps have followed the sets as these are now. */
-  private followed = { sets: '', guides: new Set<string>() };
   private readonly pending: PendingScans;
   private readonly takeHiddenText: () => string[];
-  private readonly takeLate: () => Late[];
   private resumed = false;
   private changedText: NodeJS.Immediate | undefined;
 
   constructor(private readonly options: ScanServiceOptions) {
     this.pending = new PendingScans(options.pendingFile);
     this.takeHiddenText = watchHiddenText(options.steps.db);
-    this.takeLate = watchRetaken(options.steps.db);
   }
 
   /** Scans the step's picture later, behind those already queued. */
@@ -133,66 +116,9 @@ export class ScanService {
     if (picture) this.queue(picture, redact, { dropped });
   }
 
-  /** Looks later in retaken screenshots for what was hidden on others of the same since. */
-  private hideInRetaken(): void {
-    const { steps } = this.options;
-    for (const late of this.takeLate()) {
-      // Another computer has those that are missing here, and looks for it there.
-      if (!this.readable(late) || !this.readable({ ...late, picture: late.other })) continue;
-      const shown = steps.get(late.stepId)?.imagePath ?? late.picture;
-      this.inTurn(shown, () => this.hideLate(late), this.searched);
-    }
-  }
-
-  /** The picture, or else a turned form of it, if its file is here. */
-  private readable({ stepId, picture }: Place): HiddenOn | undefined {
-    return formsOf(this.options.steps.db, stepId, picture).find((form) => this.isHere(form));
-  }
-
   /** An imported guide may name anything. */
   isHere({ guideId, picture }: Omit<Place, 'stepId'>): boolean {
     return isPlainName(picture) && existsSync(this.options.files.pathFor(guideId, picture));
-  }
-
-  private async hideLate({ blurs: late, other, ...place }: Late): Promise<void> {
-    const { steps, changed } = this.options;
-    const { picture } = place;
-    const isIn = (marks: readonly BlurMark[]) => (blur: BlurMark) => marks.some(({ id }) => id === blur.id);
-    const isLate = (stepId: string) =>
-      lateOn(steps.db, stepId).some(
-        (each) => each.picture === picture && each.other === other && late.every(isIn(each.blurs)),
-      );
-    const before = this.readable({ ...place, picture: other });
-    const now = this.readable(place);
-    if (!before || !now || !isLate(place.stepId)) return;
-    const found = await this.findAgain(before.blurs.filter(isIn(late)), before, now);
-    const lacking = this.holders(now.picture).filter(({ stepId }) => isLate(stepId));
-    this.hide(now.picture, ({ stepId, blurs, uncovered }) => {
-      const isMissing = (blur: BlurMark) =>
-        missingBlurs([blur], [...blurs.filter((known) => isAsStrong(known, blur)), ...uncovered]).length > 0;
-      return lacking.some((on) => on.stepId === stepId) ? withFreeIds(found.filter(isMissing), blurs) : [];
-    });
-    for (const { stepId, blurs } of lacking) {
-      // What this added is nothing that others lack.
-      const added = hiddenOn(steps.db, stepId, picture)!.blurs.filter((blur) => !isIn(blurs)(blur));
-      const known = [...marksOn(other, late), ...marksOn(picture, added)];
-      noteKnown(steps.db, { ...place, stepId }, known);
-    }
-    for (const guideId of new Set(lacking.map((on) => on.guideId))) hideInCopies(steps.db, guideId);
-    changed();
-  }
-
-  /** Where the text of these blurs is now. What cannot be read is hidden in its old place. */
-  private async findAgain(blurs: BlurMark[], earlier: Place, later: Place): Promise<BlurMark[]> {
-    try {
-      const [before, now] = await Promise.all(
-        [earlier, later].map(({ guideId, picture }) => this.recognize(guideId, picture, true)),
-      );
-      return refitBlurs(blurs, { before: before!, now: now! }, { x: 0, y: 0 }).blurs;
-    } catch (error) {
-      console.error('[scan] The text of a retaken screenshot could not be read', error);
-      return blurs;
-    }
   }
 
   private queue(picture: string, wanted: boolean, hints: ScanHints = {}): void {
@@ -241,22 +167,11 @@ export class ScanService {
   queuedIn(guideId: string): number {
     // Scans that quitting cut off count too, even before the start-up timer has resumed them.
     if (!this.resumed) this.resume();
-    this.hideInRetaken();
-    const { steps } = this.options;
+    const { steps, followSets } = this.options;
     // Whoever waits sees the number go down with each picture that was read.
-    const left = steps.showing(guideId, [...this.queued, ...this.searched, ...this.asked]);
-    if (left === 0) this.followSets(guideId);
+    const left = steps.showing(guideId, [...this.queued, ...this.asked]);
+    if (left === 0) followSets();
     return left || Math.min(1, steps.showing(guideId, this.again));
-  }
-
-  /** Its linked steps are to hide what their sets do by now. That takes long where they are many. */
-  private followSets(guideId: string): void {
-    const { steps, changed } = this.options;
-    const sets = JSON.stringify([...setStamps(steps.db)]);
-    if (this.followed.sets !== sets) this.followed = { sets, guides: new Set() };
-    if (this.followed.guides.has(guideId)) return;
-    if (hideAsInSets(steps.db, guideId)) changed();
-    this.followed.guides.add(guideId);
   }
 
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
@@ -281,7 +196,6 @@ export class ScanService {
     this.resumed = true;
     for (const picture of this.pending.pictures)
       if (!this.queued.includes(picture)) this.queue(picture, this.pending.redacts(picture));
-    this.hideInRetaken();
     for (const id of this.options.steps.partlyRead(MOST_RESUMED, this.queued))
       this.later('reading', () => this.words(id));
   }
@@ -341,8 +255,11 @@ export class ScanService {
       this.store(step, words, added);
       return;
     }
+    if (added.length === 0) return;
     keepOn(steps.db, { ...on, blurs: [...on.blurs, ...added] });
-    if (steps.showHidden(on.stepId)) steps.touchGuides([on.guideId]);
+    // The shown one may have been turned from it.
+    if (step) steps.showHidden(step.id);
+    steps.touchGuides([on.guideId]);
   }
 
   private store({ id, guideId, annotations }: Step, words: OcrLine[] | undefined, added: BlurMark[]): void {
@@ -374,22 +291,20 @@ export class ScanService {
     const added = missingBlurs(found, on.blurs);
     const words = wordsOf(read);
     this.hideOn(on, added, words);
-    for (const step of this.linkedWith(on)) if (!isScanned(step.ocrText)) this.store(step, words, []);
+    for (const step of this.copiesOf(on)) if (!isScanned(step.ocrText)) this.store(step, words, []);
     this.followText();
     changed();
     return added.length;
   }
 
-  /** The reusable step and its copies in all guides that show the same picture as one of them. */
-  private linkedWith({ stepId, guideId, picture }: Place): Step[] {
+  /** The linked copies of a reusable step that show the same picture. */
+  private copiesOf({ stepId, picture }: Place): Step[] {
     const { steps } = this.options;
-    const link = steps.get(stepId)?.settings.sharedFrom;
-    const original = link ? link.original?.id : stepId;
-    const copies = hiddenWherever(steps.db, link?.guideId ?? guideId).filter(
-      ({ copyOf }) => copyOf === original,
-    );
-    const ids = [original ?? '', ...copies.map((copy) => copy.stepId)];
-    return ids.flatMap((id) => steps.get(id) ?? []).filter(({ imagePath }) => imagePath === picture);
+    return this.holders(picture)
+      .flatMap((on) => steps.get(on.stepId) ?? [])
+      .filter(
+        ({ imagePath, settings }) => imagePath === picture && settings.sharedFrom?.original?.id === stepId,
+      );
   }
 
   /** The recognised words of the step's screenshot, read now when they never were. */
@@ -423,24 +338,14 @@ export class ScanService {
     return read ? wordsOf(read.text) : [];
   }
 
-  /** Where a search finds a text in a picture of the step, also when that was turned since. */
+  /** Where a search finds a text in a picture of the step. */
   async areasOf(place: Place, search: (lines: OcrLine[]) => ImageRect[]): Promise<ImageRect[]> {
     const { stepId, guideId, picture } = place;
-    const { steps } = this.options;
-    const isShown = () => steps.get(stepId)?.imagePath === picture;
-    const areas: ImageRect[] = [];
-    if (isShown()) {
-      areas.push(...search(await this.realWords(stepId)));
-      // These may be the words of a picture that took its place.
-      if (!isShown()) return this.areasOf(place, search);
-    } else if (this.isHere(place)) {
-      areas.push(...search(wordsOf(await this.recognize(guideId, picture, true))));
-    }
-    const turned = hiddenOn(steps.db, stepId, picture)?.turned;
-    if (!turned) return areas;
-    // OCR misses most text that lies on its side or is mirrored.
-    const before = await this.areasOf({ ...place, picture: turned.picture }, search);
-    return [...areas, ...before.map((area) => turnRect(turned.turn, area, turned.size))];
+    const isShown = () => this.options.steps.get(stepId)?.imagePath === picture;
+    if (!isShown()) return search(wordsOf(await this.recognize(guideId, picture, true)));
+    const words = await this.realWords(stepId);
+    // These may be the words of a picture that took its place.
+    return isShown() ? search(words) : this.areasOf(place, search);
   }
 
   /** Reads the picture that the step shows, and once more when another one took its place meanwhile. */
@@ -460,7 +365,6 @@ export class ScanService {
       this.changedText = undefined;
       const { steps } = this.options;
       if (!steps.db.open) return;
-      this.hideInRetaken();
       const ids = this.takeHiddenText();
       this.index(ids);
       for (const id of ids) if (!steps.ocrWords(id)) this.later('reading', () => this.words(id));

@@ -1,8 +1,7 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { turnedSize, turnRect, turnStep } from '@shared/annotations/imageTransform';
-import type { OcrLine } from '@shared/capture';
 import { joinLines, UNSCANNED } from '@shared/sensitive/readableText';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { type AppSettings, defaultSettings } from '@shared/settings';
@@ -10,7 +9,7 @@ import { allWords } from '@shared/words';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../../test/support/eventually';
 import { GuideRepo } from '../db/guides';
-import { hiddenOn, keepOn } from '../db/hidden';
+import { hiddenOn } from '../db/hidden';
 import { SearchIndex } from '../db/search';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
@@ -44,6 +43,7 @@ beforeEach(() => {
       pendingFile: join(dataDir, 'pending-scans.json'),
       settings: () => settings,
       changed,
+      followSets() {},
     });
   scan = start();
 });
@@ -104,23 +104,20 @@ test('text to hide is looked for as thoroughly beside blurs and in a copy as in 
   expect((await scan.words(copy!)).map(({ text }) => text)).toContain('Baker');
 });
 
-test('text to hide is found in a screenshot that was turned', async () => {
+test('text that is hidden in a screenshot is hidden in what was turned from it, where OCR would miss it', async () => {
   const id = addStep();
   const shown = steps.require(id);
-  writeFileSync(join(files.ensureDir(guideId), shown.imagePath!), '');
-  recognize.mockImplementation(async (path) =>
-    read(path.endsWith(shown.imagePath!) ? 'Mail Baker' : 'exa ||'),
-  );
-  const search = (lines: OcrLine[]) => findTextAreas(lines, 'Baker');
   let [picture, size] = [shown.imagePath!, IMAGE];
-  const areas = () => scan.areasOf({ stepId: id, guideId, picture }, search);
-  let expected = (await areas())[0]!;
+  let expected: BlurMark = { ...OVER_CARD, reason: 'manual' };
+  const hidden = expected;
   for (const turn of ['flip-vertical', 'rotate-right'] as const) {
     const turned = `${turn}.png`;
-    steps.refreshImage(id, turned, turnStep(turn, shown, size), { picture, turn, size });
-    [picture, size, expected] = [turned, turnedSize(turn, size), turnRect(turn, expected, size)];
-    expect(await areas()).toEqual([expected]);
+    steps.refreshImage(id, turned, turnStep(turn, steps.require(id), size), { picture, turn, size });
+    expected = { ...expected, ...turnRect(turn, expected, size) };
+    [picture, size] = [turned, turnedSize(turn, size)];
   }
+  scan.hideOn(hiddenOn(steps.db, id, shown.imagePath!)!, [hidden]);
+  expect(blurs(id)).toEqual([expected]);
 });
 
 test('text to hide is looked for in every reading, and only the first is kept as the text of the picture', async () => {
@@ -349,23 +346,4 @@ test('a retaken screenshot gets its automatic blurs again with blurring off, or 
   expect(blurs(plain)).toEqual([]);
   expect(blurs(redone)).toMatchObject([{ reason: 'email', x: 47 }]);
   expect(blurs(failed)).toEqual([dropped]);
-});
-
-test('what was hidden in an earlier screenshot is looked for after the next start when quitting cut it off', async () => {
-  const id = addStep();
-  const earlier = steps.require(id);
-  const folder = files.ensureDir(guideId);
-  for (const name of [earlier.imagePath!, 'retaken.png']) writeFileSync(join(folder, name), '');
-  steps.refreshImage(id, 'retaken.png', { annotations: [], crop: null, click: null, capture: null });
-  recognize.mockReset().mockReturnValue(new Promise(() => {}));
-  // Hidden on another computer meanwhile.
-  const blur: BlurMark = { ...OVER_CARD, reason: 'manual', x: 47, width: 116 };
-  keepOn(steps.db, { ...hiddenOn(steps.db, id, earlier.imagePath!)!, blurs: [blur] });
-  expect(scan.queuedIn(guideId)).toBe(1);
-  recognize.mockImplementation(async (path) => ({
-    ...IMAGE,
-    lines: [line('Name Anna Keller', path.endsWith('retaken.png') ? 300 : 0)],
-  }));
-  expect(start().queuedIn(guideId)).toBe(1);
-  await eventually(() => expect(blurs(id)).toMatchObject([{ id: 'b', x: 47, y: 300 }]));
 });

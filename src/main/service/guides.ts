@@ -6,15 +6,21 @@ import { createWholeGuide } from '../library/createWholeGuide';
 import { removeGuideFolders } from '../library/deletedFiles';
 import { duplicateGuide } from '../library/duplicateGuide';
 import type { GuideFiles } from '../library/files';
+import type { AfterHiding } from './afterHiding';
 import type { Notify } from './changes';
 
-export function guideOperations(
-  guides: GuideRepo,
-  steps: StepRepo,
-  files: GuideFiles,
-  approvals: ApprovalService,
-  notify: Notify,
-): ServedApi['guides'] {
+interface GuideUses {
+  guides: GuideRepo;
+  steps: StepRepo;
+  files: GuideFiles;
+  approvals: ApprovalService;
+  whenHidden: AfterHiding;
+  notify: Notify;
+}
+
+export function guideOperations(uses: GuideUses): ServedApi['guides'] {
+  const { guides, steps, files, approvals, whenHidden, notify } = uses;
+
   return {
     list(query) {
       const found = guides.list(query).map((guide) => approvals.decorate(guide));
@@ -39,9 +45,11 @@ export function guideOperations(
 
     setFavorite: (ids, favorite) => notify(guides.setFavorite(ids, favorite)),
     move: (ids, folderId) => notify(guides.move(ids, folderId)),
-    duplicate: (id, texts) => notify(duplicateGuide(guides, files, id, texts)),
+    duplicate: (id, texts) => whenHidden(() => notify(duplicateGuide(guides, files, id, texts))),
 
-    delete(ids) {
+    async delete(ids) {
+      // Copies of reusable steps become ordinary ones then.
+      if (ids.some((id) => guides.get(id)?.settings.reusable)) await whenHidden(() => {});
       guides.delete(ids);
       removeGuideFolders(files, ids);
       notify(null);

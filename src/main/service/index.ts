@@ -21,6 +21,7 @@ import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
 import { SiteWriter } from '../site';
 import type { TransferApi } from '../transfer';
+import { afterHiding } from './afterHiding';
 import { changeNotifier } from './changes';
 import { designOperations } from './designs';
 import { exportOperations } from './export';
@@ -47,6 +48,8 @@ export interface ServiceUses extends Pick<ServedApi, PassedThrough>, TransferApi
   onLibraryChanged: () => void;
   onSettingsChanged: (next: AppSettings) => void;
   onStepUpdated: (step: Step) => void;
+  /** A change has waited for a second until a text is hidden. */
+  onWaiting: () => void;
   scan: ScanService;
   io: PictureIo;
   exportIo: ExportIo;
@@ -82,12 +85,13 @@ export function createService(uses: ServiceUses): ServedApi {
     },
     () => shared.sync(),
   );
+  const whenHidden = afterHiding(scan, uses.onWaiting);
 
   return {
     recording: uses.recording ?? noRecording,
     app: uses.app,
     updates: uses.updates,
-    guides: guideOperations(guides, steps, files, approvals, notify),
+    guides: guideOperations({ guides, steps, files, approvals, whenHidden, notify }),
     search: { query: (text) => search.search(text) },
     replace: replaceOperations(new TextReplacer(db, guides, steps, versions), versions, notify),
     approval: createEmailApprovals({
@@ -107,6 +111,8 @@ export function createService(uses: ServiceUses): ServedApi {
       settings,
       io: uses.io,
       onStepUpdated: uses.onStepUpdated,
+      followSets: () => void shared.sync(),
+      whenHidden,
       notify,
     }),
     settings: settingsOperations(settings, uses.onSettingsChanged),
@@ -123,7 +129,7 @@ export function createService(uses: ServiceUses): ServedApi {
     publish: uses.publish,
     ai,
     guideMe: guideMeOperations(guideMe),
-    shared: sharedOperations(shared, guides, notify),
+    shared: sharedOperations(shared, guides, whenHidden, notify),
     refresh: refreshOperations(guideMe, notify),
     speech: speechOperations(uses.voices, ai),
     native: uses.native,

@@ -54,7 +54,7 @@ test('a copy has its own pictures, and one that cannot be completed leaves nothi
     mkdirSync(files.dirFor(to), { recursive: true });
     throw new Error('no space left');
   });
-  expect(() => api.guides.duplicate(id)).toThrow('no space left');
+  await expect(api.guides.duplicate(id)).rejects.toThrow('no space left');
   expect(await api.guides.list()).toEqual(before);
   expect(changes()).toBe(0);
 });

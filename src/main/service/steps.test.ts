@@ -240,39 +240,28 @@ test('what is hidden in a copy of reusable steps from a file stays hidden when t
   expect((await shown()).map(({ annotations }) => annotations.length)).toEqual([2, 0]);
 });
 
-test('what is hidden in a copy of reusable steps is hidden in every guide that uses them, and can be uncovered there', async () => {
+test('what is hidden in a copy of reusable steps is hidden in every guide that uses them, and uncovered in their set', async () => {
   const { api, screen } = service;
   const [step, other] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
   const set = await api.shared.create(guideId, [step!.id], 'Sign in');
   const elsewhere = await api.guides.create({ title: 'Elsewhere' });
   await api.shared.insert(set.id, elsewhere.id, null);
-  const shown = async (id: string) => (await api.steps.list(id))[0]!;
-  const ids = [(await shown(guideId)).id];
+  const marks = async () => {
+    const guides = await Promise.all([set.id, guideId, elsewhere.id].map((id) => api.steps.list(id)));
+    return guides.map(([first]) => first!.annotations.length);
+  };
   screen.text = 'Falcon of sam@example.com';
-  const editedAt = async () => (await api.guides.get(set.id))!.updatedAt;
-  const edited = await editedAt();
-  expect(await api.steps.scan(ids)).toEqual({ scanned: 1, blurred: 1 });
-  expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 1, blurred: 1 });
-  // Else copies would go back to this set from a later edition that another computer has.
-  expect(await editedAt()).toBe(edited);
-  const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 90, width: 300, height: 200 } as const;
-  for (const mode of ['pixelate', 'solid'] as const) {
-    await api.steps.setImageEdits(other!.id, { annotations: [{ ...blur, mode }], crop: null });
-    expect(await api.steps.copyAnnotations(other!.id, ['b'], ids)).toBe(1);
-  }
-  const { annotations } = await shown(guideId);
-  expect(annotations).toHaveLength(4);
-  await eventually(async () => expect((await shown(elsewhere.id)).annotations).toEqual(annotations));
+  expect(await api.steps.scan([step!.id])).toEqual({ scanned: 1, blurred: 1 });
+  expect(await api.steps.redactText([step!.id], 'falcon', {})).toEqual({ steps: 1, blurred: 1 });
+  expect(await marks()).toEqual([2, 2, 2]);
 
-  await api.steps.clearBlurs(ids);
-  await api.steps.redactText(ids, 'falcon', {});
-  await api.steps.clearBlurs(ids);
-  await api.guides.update(set.id, { title: 'Renamed' });
-  await eventually(async () =>
-    expect((await shown(guideId)).settings.sharedFrom?.stamp).toContain('Renamed'),
-  );
-  expect((await shown(guideId)).annotations).toEqual([]);
-  expect((await shown(elsewhere.id)).annotations).toEqual(annotations);
+  const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 90, width: 300, height: 200 } as const;
+  await api.steps.setImageEdits(other!.id, { annotations: [blur], crop: null });
+  expect(await api.steps.copyAnnotations(other!.id, ['b'], [step!.id])).toBe(0);
+  expect(await api.steps.clearBlurs([step!.id])).toBe(0);
+  expect(await marks()).toEqual([2, 2, 2]);
+  expect(await api.steps.clearBlurs(idsOf(await api.steps.list(set.id)))).toBe(2);
+  await eventually(async () => expect(await marks()).toEqual([0, 0, 0]));
 });
 
 test('a guide leaves the application only with what its reusable steps hide by now', async () => {

@@ -8,6 +8,7 @@ import { importStepsWithFiles } from '../library/importSteps';
 import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
+import type { AfterHiding } from './afterHiding';
 import type { Notify } from './changes';
 import { stepBlurOperations } from './stepBlurs';
 import { stepPictureOperations } from './stepPictures';
@@ -20,11 +21,14 @@ export interface StepUses {
   settings: SettingsStore;
   io: PictureIo;
   onStepUpdated: (step: Step) => void;
+  /** Brings linked copies of reusable steps up to date. */
+  followSets: () => void;
+  whenHidden: AfterHiding;
   notify: Notify;
 }
 
 export function stepOperations(uses: StepUses): ServedApi['steps'] {
-  const { steps, files, onStepUpdated, notify } = uses;
+  const { steps, files, onStepUpdated, whenHidden, notify } = uses;
   return {
     ...stepPictureOperations(uses),
     ...stepBlurOperations(uses),
@@ -48,8 +52,9 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
       return moved ? notify(moved) : moved;
     },
 
-    duplicate: (ids) => notify(steps.duplicate(ids)),
-    importSteps: (ids, guideId, after) => notify(importStepsWithFiles(steps, files, ids, guideId, after)),
+    duplicate: (ids) => whenHidden(() => notify(steps.duplicate(ids))),
+    importSteps: (ids, guideId, after) =>
+      whenHidden(() => notify(importStepsWithFiles(steps, files, ids, guideId, after))),
 
     snapshot: (guideId, options) => steps.snapshot(guideId, options),
     applySnapshot: (guideId, states, changed) =>

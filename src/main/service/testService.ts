@@ -61,6 +61,7 @@ export function testService(cloud = createCloudApi({} as never), folder?: string
   const saved: string[] = [];
   let changes = 0;
 
+  const shared = new SharedSteps(db, new GuideRepo(db), steps, files);
   const scan = new ScanService({
     async recognize(path) {
       const { text, turns = 1, damaged } = screen;
@@ -74,6 +75,7 @@ export function testService(cloud = createCloudApi({} as never), folder?: string
     pendingFile: join(dataDir, 'pending-scans.json'),
     settings: () => settings.get(),
     changed() {},
+    followSets: () => void shared.sync(),
   });
   const io: PictureIo = {
     pickImages: async () => given.picked,
@@ -86,7 +88,7 @@ export function testService(cloud = createCloudApi({} as never), folder?: string
     ...createTransferApi({ pickedFiles: new ChosenFiles(), io: {} } as never),
     db,
     files,
-    shared: new SharedSteps(db, new GuideRepo(db), steps, files),
+    shared,
     settings,
     scan,
     io,
@@ -95,6 +97,7 @@ export function testService(cloud = createCloudApi({} as never), folder?: string
     },
     onSettingsChanged() {},
     onStepUpdated() {},
+    onWaiting() {},
     exportIo: { assertTarget: (folder) => new ChosenFolders().assert(folder) } as ServiceUses['exportIo'],
     cloud,
   };

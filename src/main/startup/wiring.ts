@@ -78,6 +78,7 @@ export function createServices(options: ServicesOptions) {
     pendingFile: join(dataDir, PENDING_SCANS),
     settings: () => settings.get(),
     changed: libraryChanged,
+    followSets: () => void (shared.sync() > 0 && guidesArrived()),
   });
 
   const capture = new CaptureController({
@@ -222,6 +223,7 @@ export function createServices(options: ServicesOptions) {
       capture.settingsChanged();
     },
     onStepUpdated: (step) => capture.stepUpdated(step),
+    onWaiting: () => broadcast('hiding-text'),
     scan,
     io: { ...pictureIo, screenshot: () => capture.captureImage() },
     exportIo: Object.assign(createExportIo(mainWindow, run.chosenFolders), { preview: storePreview }),

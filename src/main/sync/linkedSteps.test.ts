@@ -47,43 +47,11 @@ it('linked steps come back with those of their set after another computer edited
   await a.sync.resolve(set, 'mine');
   a.steps.restore(a.steps.listTrash(set).map(({ id }) => id));
   await comeToRest(computers);
-  expect(shown()).toEqual(['Own One* Two*', 'Own One* Two*', 'Own One Two']);
+  expect(shown()).toEqual(['Own One* Two*', 'Own One* Two*', 'Own One* Two*']);
 });
 
 const idsOf = ({ steps }: TestComputer, id: string, titles: string[]) =>
   steps.list(id).flatMap((step) => (titles.includes(step.title) ? step.id : []));
-
-it.each([
-  ['one of them', ['One'], true, 'Own One Two*'],
-  ['one of them before others heard of it', ['One'], false, 'Own One Two*'],
-  ['all of them', ['One', 'Two'], true, 'Own One* Two*'],
-])(
-  'linked steps stay that their set deleted while a computer without it deleted and restored %s',
-  async (_, titles, isKnown, expected) => {
-    const [a, b, c] = computers;
-    const ids = idsOf(c, guide, titles);
-    c.steps.trash(ids);
-    await comeToRest(isKnown ? computers : [c]);
-    a.steps.trash(idsOf(a, set, titles));
-    if (isKnown) await comeToRest(computers);
-    c.steps.restore(ids);
-    await c.sync.run();
-    await comeToRest([a, b, c]);
-    expect(shown()).toEqual([expected, expected, 'Own One Two']);
-  },
-);
-
-it('a linked step stays that a computer without its set edited while another one emptied the set', async () => {
-  const [a, b, c] = computers;
-  c.steps.update(idsOf(c, guide, ['One'])[0]!, { description: '<p>Typed</p>' });
-  a.steps.trash(idsOf(a, set, ['One', 'Two']));
-  await comeToRest([c, a, b]);
-  c.rename(guide, 'Typed');
-  await comeToRest(computers);
-  a.steps.create(set, { title: 'New' });
-  await comeToRest(computers);
-  expect(shown()).toEqual(['Own One New*', 'Own One New*', 'Own One New']);
-});
 
 it('asks nobody about a guide whose upload was lost while its set changed', async () => {
   const [a, b] = computers;
@@ -95,14 +63,22 @@ it('asks nobody about a guide whose upload was lost while its set changed', asyn
   await b.sync.run();
   expect(await a.sync.run()).toMatchObject({ conflicts: 0 });
   await comeToRest(computers);
-  expect(shown()).toEqual(['Own New* Two*', 'Own New* Two*', 'Own New Two']);
+  expect(shown()).toEqual(['Own New* Two*', 'Own New* Two*', 'Own New* Two*']);
   expect(b.titles()).toEqual(['Typed']);
 });
 
 const linkedOn = (computer: TestComputer) => idsOf(computer, guide, ['One', 'Two']);
 
-it.each<[string, number, (b: TestComputer, c: TestComputer) => unknown]>([
-  ['had linked steps follow their set', 0, () => {}],
+it.each<[string, number, (b: TestComputer) => unknown]>([
+  [
+    'had linked steps follow their set',
+    0,
+    (b) => {
+      b.steps.update(idsOf(b, set, ['One'])[0]!, { title: 'New' });
+      b.steps.trash(idsOf(b, set, ['Two']));
+      b.steps.create(set, { title: 'Three' });
+    },
+  ],
   [
     'moved linked steps',
     1,
@@ -113,21 +89,15 @@ it.each<[string, number, (b: TestComputer, c: TestComputer) => unknown]>([
     1,
     (b) => b.shared.remove(guide, b.steps.list(guide)[1]!.settings.sharedFrom!.insertId),
   ],
-  ['edited linked steps without their set', 1, (_, c) => c.steps.update(linkedOn(c)[0]!, { title: 'Here' })],
 ])('another computer %s while their guide was edited here: %i conflicts', async (_, conflicts, edit) => {
   const [a, b, c] = computers;
-  a.steps.update(idsOf(a, set, ['One'])[0]!, { title: 'New' });
-  a.steps.trash(idsOf(a, set, ['Two']));
-  a.steps.create(set, { title: 'Three' });
-  // Only the set is sent before the connection breaks.
-  expect(await a.sync.run()).toMatchObject({ pushed: 1 });
   a.steps.update(idsOf(a, guide, ['Own'])[0]!, { title: 'Typed' });
-  edit(b, c);
-  await comeToRest([c, b]);
+  edit(b);
+  await comeToRest([b, c]);
   expect(await a.sync.run()).toMatchObject({ conflicts });
   if (conflicts > 0) return;
   await comeToRest(computers);
-  expect(shown()).toEqual(['Typed New* Three*', 'Typed New* Three*', 'Typed New Three']);
+  expect(shown()).toEqual(Array(3).fill('Typed New* Three*'));
 });
 
 it.each<[string, (a: TestComputer, b: TestComputer) => unknown]>([

@@ -1,8 +1,5 @@
-import { deflateRawSync, inflateRawSync } from 'node:zlib';
 import type { SyncState } from '@shared/cloud/sync';
 import type { Guide } from '@shared/records';
-import type { GuidePackage } from '@shared/transfer/package/guidePackage';
-import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso } from '../db/database';
 import { PlainError } from '../errors';
 
@@ -85,14 +82,14 @@ export class SyncLinks {
 
   /**
    * Does nothing for a guide that was deleted meanwhile. A cloud guide stays in its account: the person may have
-   * changed to another one during the transfer. `common` is what the revision holds, where that is known.
+   * changed to another one during the transfer. `edited` is the last revision that somebody edited, if that is another one.
    */
   saveLink(
     guideId: string,
     cloudId: string,
     revision: number,
     localUpdatedAt: string,
-    common?: GuidePackage,
+    edited = revision,
   ): void {
     this.db.prepare('DELETE FROM guide_sync WHERE cloud_id = ? AND guide_id IS NULL').run(cloudId);
     this.db
@@ -104,55 +101,22 @@ export class SyncLinks {
              account = iif(cloud_id = @cloudId, account, @account)`,
       )
       .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso(), account: this.account() });
-    if (common) this.saveCommon({ guideId, cloudId, revision }, common);
-  }
-
-  private saveCommon(link: Pick<SyncLink, 'guideId' | 'cloudId' | 'revision'>, common: GuidePackage): void {
-    const steps = common.steps.map((step) => ({ ...step, ocrText: null, ocrWords: null }));
     this.db
       .prepare(
         `INSERT OR REPLACE INTO common_revisions (guide_id, cloud_id, revision, content)
-         SELECT id, @cloudId, @revision, @content FROM guides WHERE id = @guideId`,
+         SELECT id, @cloudId, @revision, @edited FROM guides WHERE id = @guideId`,
       )
-      // Of thousands of guides it would make the library and its backups several times as large.
-      .run({ ...link, content: deflateRawSync(JSON.stringify({ ...common, steps })) });
+      .run({ guideId, cloudId, revision, edited });
   }
 
-  /** What the revision holds that the guide was last in step with, without the text in its pictures. */
-  common(link: SyncLink): GuidePackage | null {
-    try {
-      return sanitizePackage(JSON.parse(this.commonText(link)));
-    } catch {
-      // There is none, or the library is damaged: the service may still have it.
-      return null;
-    }
-  }
-
-  private commonText(link: SyncLink): string {
-    const content = this.db
-      .prepare(
-        `SELECT content FROM common_revisions
-         WHERE guide_id = @guideId AND cloud_id = @cloudId AND revision = @revision`,
-      )
+  /** The last revision that somebody edited, up to the one that the guide was last in step with. */
+  editedRevision(link: SyncLink): number {
+    const edited = this.db
+      .prepare('SELECT content FROM common_revisions WHERE guide_id = @guideId AND revision = @revision')
       .pluck()
       .get(link);
-    return content ? inflateRawSync(content as Buffer).toString() : '';
-  }
-
-  /**
-   * Whether the guide may have ordinary steps where that revision has linked copies. To read it in full takes ten times as
-   * long, which a large library would feel.
-   */
-  mayLackCopies(link: SyncLink): boolean {
-    const text = this.commonText(link);
-    const copies = this.db
-      .prepare(
-        `SELECT DISTINCT settings ->> '$.sharedFrom.insertId' FROM steps
-         WHERE guide_id = ? AND deleted_at IS NULL AND json_valid(settings)`,
-      )
-      .pluck();
-    const here = new Set(copies.all(link.guideId));
-    return !text || [...text.matchAll(/"insertId":"(.*?)"/g)].some(([, id]) => !here.has(id));
+    // Earlier versions kept the whole revision there.
+    return typeof edited === 'number' ? edited : link.revision;
   }
 
   /**
@@ -185,8 +149,10 @@ export class SyncLinks {
   }
 }
 
+type Changed = Pick<Guide, 'id' | 'updatedAt'>;
+
 /** Lets a change of what is not synced, such as the guide's approval record, pass for none. */
-export function keepInStep(db: Db, before: Guide, after: Guide): void {
+export function keepInStep(db: Db, before: Changed, after: Changed): void {
   db.prepare('UPDATE guide_sync SET local_updated_at = ? WHERE guide_id = ? AND local_updated_at = ?').run(
     after.updatedAt,
     after.id,
@@ -201,12 +167,17 @@ function noteFollowed(db: Db, guideId: string, before: string, after: string): v
   ).run(FOLLOWED + after, guideId, before, FOLLOWED + before);
 }
 
-/** Makes a change that every computer makes by itself. It answers false when nothing was to be changed. */
-export function following<T>(db: Db, guideId: string, change: () => T): T {
+/**
+ * Makes a change that can always be made again: a newer revision may replace it without a question. One that `isUnsent` stays
+ * on this computer, unless the guide is sent for another reason.
+ */
+export function following<T>(db: Db, guideId: string, change: () => T, isUnsent = false): T {
   const changeTime = db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck();
   const before = changeTime.get(guideId) as string;
   const result = change();
-  if (result !== false) noteFollowed(db, guideId, before, changeTime.get(guideId) as string);
+  const after = changeTime.get(guideId) as string;
+  if (isUnsent) keepInStep(db, { id: guideId, updatedAt: before }, { id: guideId, updatedAt: after });
+  if (after !== before) noteFollowed(db, guideId, before, after);
   return result;
 }
 
@@ -227,8 +198,8 @@ export function relinkFrom(backup: Db, library: Db, guideId: string): void {
 }
 
 /**
- * Has the next sync send a guide that was in step: its steps keep more back from others now, which nobody here can see.
- * A newer revision may still replace it.
+ * Has the next sync send a guide that was in step: it knows more of its blurs than the cloud, which nobody here can see. A
+ * newer revision may still replace it.
  */
 export function noteUnsent(db: Db, guideId: string): void {
   const time = db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck().get(guideId) as string;

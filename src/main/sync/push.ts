@@ -12,13 +12,10 @@ import { describePictures, sealPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
 import type { GuideFiles } from '../library/files';
-import { isWaiting } from '../library/sameSteps';
 import { writeGuideFile } from '../transfer/guideFile';
-import { packageFromDb, stepsFromDb } from '../transfer/guidePackage';
-import { linkedBefore } from '../transfer/linksHere';
+import { packageFromDb } from '../transfer/guidePackage';
 import { assertAbout, GUIDES, guidePath, revisionOf } from './answers';
-import { noteKeptBack } from './keptBack';
-import type { SyncLinks } from './links';
+import { hasFollowed, type SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
 export interface PushUses {
@@ -80,16 +77,11 @@ export async function push(
 ): Promise<void> {
   const { transport, version } = uses;
   await uses.scanned(guideId);
-  // What their sets have uncovered would be hidden again elsewhere.
   uses.followSets();
   const pkg = packageFromDb(uses.db, guideId);
   const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;
-  // A linked copy may come back with the steps of its set on any computer.
-  pkg.steps.push(...stepsFromDb(uses.db, guideId).filter(isWaiting));
   const link = links.get(guideId);
-  if (base) pkg.basedOn = link?.revision;
-  const common = link && links.common(link);
-  if (common) pkg.linked = linkedBefore(common, pkg.steps);
+  if (link && hasFollowed(link)) pkg.edited = links.editedRevision(link);
   const { title, updatedAt } = pkg.guide;
 
   await inWorkFolder(async (tmp) => {
@@ -121,7 +113,6 @@ export async function push(
     });
     assertAbout(id, guide);
     // The change time of what was packed: an edit made since then leaves the guide changed here.
-    links.saveLink(guideId, id, revisionOf(guide), updatedAt, pkg);
-    if (links.guide(guideId)) noteKeptBack(uses.db, guideId, pkg);
+    links.saveLink(guideId, id, revisionOf(guide), updatedAt, pkg.edited);
   });
 }

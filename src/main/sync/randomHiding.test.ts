@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
@@ -16,13 +16,9 @@ import { withScans } from '../../../test/support/cloudService/testScans';
 import { picker, seeds } from '../../../test/support/cloudService/unsteady';
 import type { Recognition } from '../scan';
 import { picture } from '../service/testService';
-import { comesFromHiding, packageFromDb } from '../transfer/guidePackage';
 
 interface Picture {
-  /** The picture that this one was turned from, maybe in several turns, or its own name. */
-  source: string;
-  /** The sources that this one was retaken from. */
-  earlier: string[];
+  file: string;
   size: Size;
   /** Where it shows each secret. */
   secrets: ImageRect[];
@@ -33,7 +29,6 @@ const SECRETS = [0, 1, 2];
 const SECRET_TEXTS = ['Marion', 'Petrov', 'Quince'];
 
 const FRESH = {
-  earlier: [],
   size: { width: 100, height: 60 },
   secrets: SECRETS.map((secret) => ({ x: 10 + 5 * secret, y: 10 + 15 * secret, width: 30, height: 5 })),
 };
@@ -46,16 +41,15 @@ const TURNS: Turn[] = ['rotate-right', 'rotate-left', 'flip-horizontal', 'flip-v
  */
 type Fact = 'bare' | 'hidden' | 'uncovered' | 'open';
 
-/** By step, then by the source of the picture and the secret. */
+/** By step, then by the picture and the secret. */
 type Facts = Map<string, Map<string, Fact>>;
 
 interface Side {
   name: string;
   computer: TestComputer;
   facts: Facts;
-  /** A guide that only this computer has, and whether it hides something by now. */
+  /** A guide that only this computer has. */
   local: string;
-  isHiding: boolean;
 }
 
 interface Shown extends Pick<Step, 'id' | 'title' | 'imagePath' | 'annotations'> {
@@ -85,12 +79,6 @@ function shownOn({ local, computer: { guides, steps, library } }: Side): Shown[]
 /** Titles begin with a name. */
 const nameOf = ({ title }: Pick<Shown, 'title'>) => title.split(' ')[0]!;
 
-/** Sync may have brought back a deleted step beside itself. */
-const liveAgain = (deleted: Shown, shown: Shown[]) =>
-  deleted.where === 'in the trash'
-    ? shown.find((step) => step.where === 'live' && nameOf(step) === nameOf(deleted))
-    : undefined;
-
 test.each(seeds(5))(
   'what was hidden on one of two computers stays hidden on both until somebody uncovers it (seed %i)',
   { timeout: 60_000 },
@@ -100,7 +88,7 @@ test.each(seeds(5))(
     const [a, b] = ['a', 'b'].map((name): Side => {
       const computer = new TestComputer(service);
       const local = computer.guides.create({ title: 'Local' }).id;
-      return { name, computer, facts: new Map(), local, isHiding: false };
+      return { name, computer, facts: new Map(), local };
     }) as [Side, Side];
     const guide = a.computer.guides.create({ title: 'Guide' }).id;
     const pictures = new Map<string, Picture>();
@@ -113,23 +101,18 @@ test.each(seeds(5))(
       return { ...size, lines };
     }
     for (const { computer } of [a, b]) withScans(computer, read);
-    /** Steps with the pictures that they have shown on either computer. */
-    const seen = new Set<string>();
-    /** Where somebody hid a secret, rather than a search for it. */
-    const drawnOn = new Set<string>();
     const log: string[] = [];
     let count = 0;
 
-    function addPicture({ computer }: Side, from?: Picture): string {
+    function addPicture({ computer }: Side, from?: Omit<Picture, 'file'>): string {
       const file = `${randomUUID()}.png`;
       const path = join(computer.library.files.ensureDir(guide), file);
       writeFileSync(path, Buffer.concat([picture(), Buffer.from(file)]));
-      pictures.set(file, from ?? { ...FRESH, source: file });
+      pictures.set(file, { ...(from ?? FRESH), file });
       return file;
     }
 
-    const placeOf = (imagePath: string | null, secret: number) =>
-      `${pictures.get(imagePath!)!.source} ${secret}`;
+    const placeOf = (imagePath: string | null, secret: number) => `${imagePath} ${secret}`;
     const blursOf = ({ imagePath, annotations }: Pick<Shown, 'imagePath' | 'annotations'>, secret: number) =>
       annotations.filter(
         (mark): mark is BlurMark =>
@@ -150,13 +133,7 @@ test.each(seeds(5))(
           if (!known.has(place)) known.set(place, 'bare');
         }
       }
-      for (const step of shown) {
-        const known = facts.get(step.id)!;
-        for (const [place, fact] of facts.get(liveAgain(step, shown)?.id ?? '') ?? [])
-          if (fact === 'hidden' && (known.get(place) ?? 'bare') === 'bare') known.set(place, fact);
-      }
       for (const step of shown.filter(({ imagePath }) => imagePath)) {
-        seen.add(step.id + pictures.get(step.imagePath!)!.source);
         const said = `${step.where} on ${name} ${when}: step ${step.title}`;
         for (const secret of SECRETS) {
           const place = placeOf(step.imagePath, secret);
@@ -191,7 +168,6 @@ test.each(seeds(5))(
         const blur = { kind: 'blur', id: randomUUID(), reason: 'manual', ...box } as const;
         const [weak] = blursOf({ imagePath, annotations }, secret);
         if (hidingOf({ imagePath, annotations }, secret).length === 0) {
-          drawnOn.add(placeOf(imagePath, secret));
           steps.setImageEdits(id, {
             annotations:
               weak && pick([true, false])
@@ -208,6 +184,13 @@ test.each(seeds(5))(
         const known = [...facts.get(id)!];
         facts.set(copy, new Map(known.map(([place, fact]) => [place, fact === 'uncovered' ? 'open' : fact])));
         return steps.update(copy, { title: `${count}` });
+      }
+
+      /** A turned or retaken picture starts with what is hidden on the one before it. */
+      function takeOver({ id, imagePath }: Step, file: string): void {
+        const known = facts.get(id)!;
+        for (const secret of SECRETS)
+          known.set(placeOf(file, secret), known.get(placeOf(imagePath, secret)) ?? 'bare');
       }
 
       const actions: Record<string, () => unknown> = {
@@ -257,19 +240,14 @@ test.each(seeds(5))(
           const added = SECRETS.filter((each) => hidingOf(shown, each).length === 0);
           steps.setImageEdits(shown.id, { annotations, crop: shown.crop });
           for (const each of added.filter((each) => hidingOf({ ...shown, annotations }, each).length > 0)) {
-            drawnOn.add(placeOf(shown.imagePath, each));
             facts.get(shown.id)!.set(placeOf(shown.imagePath, each), 'hidden');
           }
-          // In retaken screenshots it hides again what it hid.
-          forgetUncovered(side);
         },
         turn() {
           if (!shown) return;
           const turn = pick(TURNS);
-          const { source, earlier, size, secrets } = pictures.get(shown.imagePath!)!;
+          const { size, secrets } = pictures.get(shown.imagePath!)!;
           const file = addPicture(side, {
-            source,
-            earlier,
             size: turnedSize(turn, size),
             secrets: secrets.map((box) => turnRect(turn, box, size)),
           });
@@ -278,24 +256,21 @@ test.each(seeds(5))(
             turn,
             size,
           });
+          takeOver(shown, file);
         },
         retake() {
           if (!shown) return;
-          const { source, earlier } = pictures.get(shown.imagePath!)!;
           const rows = pick([
             [0, 1, 2],
             [1, 2, 0],
             [2, 1, 0],
           ]);
           const secrets = SECRETS.map((secret) => FRESH.secrets[rows[secret]!]!);
-          const file = addPicture(side);
-          pictures.set(file, { ...FRESH, source: file, earlier: [...earlier, source], secrets });
+          const file = addPicture(side, { ...FRESH, secrets });
           const shot = { ...FRESH.size, click: null, element: null };
           const readings = { before: read(shown.imagePath!), now: read(file) };
           steps.refreshImage(shown.id, file, refitStep(shown, shot, readings));
-          const known = facts.get(shown.id)!;
-          for (const secret of SECRETS)
-            known.set(`${file} ${secret}`, known.get(`${source} ${secret}`) ?? 'bare');
+          takeOver(shown, file);
         },
         'new step': () => steps.create(guide, { title: `${count}`, imagePath: addPicture(side) }),
         'replace the picture': () => some && steps.setImage(some.id, addPicture(side)),
@@ -313,9 +288,6 @@ test.each(seeds(5))(
         'take out of the trash'() {
           if (!gone) return;
           steps.restore([gone.id]);
-          // Beside the step that sync brought back, its former self is another one.
-          if (live.some((step) => nameOf(step) === nameOf(gone)))
-            steps.update(gone.id, { title: `${count}` });
         },
         purge: () => gone && steps.purge([gone.id]),
         'save a version': () => library.versions.create(guide),
@@ -330,14 +302,6 @@ test.each(seeds(5))(
       log.push(`${side.name} ${name}`);
       actions[name]!();
       check(side, shownOn(side), 'at once');
-    }
-
-    function hideElsewhere(side: Side): void {
-      const { steps } = side.computer;
-      const crop = { x: 0, y: 0, width: 5, height: 5 };
-      steps.setImageEdits(steps.list(side.local)[1]!.id, { annotations: [], crop });
-      side.isHiding = true;
-      log.push(`${side.name} hides in another guide`);
     }
 
     /** Steps with the pictures that they show while the guide is exchanged. */
@@ -383,29 +347,6 @@ test.each(seeds(5))(
       return new Map([...places].map((place) => [place, merge(place)]));
     }
 
-    /** Whether this one was retaken from the other, or beside it, so that it shows the same. */
-    const isRetakenOf = (file: string, other: string) => {
-      const [{ earlier }, { earlier: others }] = [pictures.get(file)!, pictures.get(other)!];
-      return [other, ...others].some((name) => earlier.includes(name)) && !others.includes(file);
-    };
-
-    /** What somebody hid on a screenshot is hidden on retaken ones too, where both are. */
-    function hideInRetaken({ facts, computer: { library } }: Side): void {
-      const here = [...pictures.keys()].filter(
-        (file) => pictures.get(file)!.source === file && existsSync(library.files.pathFor(guide, file)),
-      );
-      const pairs = here.flatMap((file) =>
-        here.filter((other) => isRetakenOf(file, other)).map((other) => [file, other] as const),
-      );
-      for (const [id, known] of facts)
-        for (const [file, other] of pairs.filter(([, other]) => seen.has(id + other)))
-          for (const secret of SECRETS) {
-            const [place, source] = [`${file} ${secret}`, `${other} ${secret}`];
-            if (drawnOn.has(source) && known.get(source) === 'hidden' && known.get(place) === 'bare')
-              known.set(place, 'hidden');
-          }
-    }
-
     async function syncAll(): Promise<void> {
       const [first, second] = pick([
         [a, b],
@@ -442,11 +383,6 @@ test.each(seeds(5))(
       ] as [Side, Facts, Facts][]) {
         // The live steps last, as versions have them too.
         const shown = shownOn(side).toReversed();
-        for (const step of shown) {
-          const known = mine.get(liveAgain(step, shown)?.id ?? '');
-          if (known && !mine.has(step.id)) mine.set(step.id, new Map(known));
-        }
-        // A deleted self that somebody took out of the trash is the step itself on the other computer.
         const [here, there] = [side, side === a ? b : a].map(({ computer }) => computer.steps.list(guide));
         const idsThere = new Map(here!.map(({ id }, place) => [id, there![place]?.id]));
         side.facts = new Map([
@@ -456,7 +392,6 @@ test.each(seeds(5))(
             return [step.id, inStep(step, idThere, mine, theirs, author)] as const;
           }),
         ]);
-        hideInRetaken(side);
         check(side, shown, when);
         forgetUncovered(side);
         const { guides, steps } = side.computer;
@@ -474,13 +409,6 @@ test.each(seeds(5))(
           ]),
       );
       expect(onA, `seed ${seed}: not in step ${log.slice(-12).join(' | ')}`).toEqual(onB);
-      const telling = [a, b].map(({ computer }) =>
-        packageFromDb(computer.library.db, guide)
-          .steps.filter((step) => !comesFromHiding(step))
-          .map(nameOf),
-      );
-      expect(telling[0], `seed ${seed}: details after ${log.slice(-12).join(' | ')}`).toEqual(telling[1]);
-      for (const { name, isHiding } of [a, b]) if (isHiding) expect(telling[0]).not.toContain(name);
     }
 
     for (const { name, computer, local } of [a, b]) {
@@ -495,8 +423,6 @@ test.each(seeds(5))(
     for (let round = 0; round < 12; round += 1) {
       for (const side of [a, b]) {
         const count = pick([0, 1, 2, 3]);
-        // Nothing else has the guide sent then.
-        if (count === 0) hideElsewhere(side);
         for (let left = count; left > 0; left -= 1) {
           // Steps and guides are told apart by their times.
           await setTimeout(2);

@@ -72,7 +72,6 @@ test.each(seeds(3, 9))(
       const version = pick(library.versions.list(guide));
       const withoutSet: Record<string, () => unknown> = {
         'rename the guide': () => computer.rename(guide, `${count}`),
-        'hide in the guide': () => hide(c, pick(linked), 10 * count),
       };
       const withSet: Record<string, () => unknown> = {
         'rename the guide': () => computer.rename(guide, `${count}`),
@@ -85,7 +84,8 @@ test.each(seeds(3, 9))(
         turn() {
           if (!inSet?.imagePath) return;
           const turn = 'flip-vertical';
-          const file = addPicture(computer, sources.get(inSet.imagePath));
+          const file = addPicture(computer);
+          hidden.set(file, new Set(hidden.get(inSet.imagePath)));
           const edits = turnStep(turn, inSet, SIZE);
           steps.refreshImage(inSet.id, file, edits, { picture: inSet.imagePath, turn, size: SIZE });
         },

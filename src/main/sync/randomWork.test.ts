@@ -100,9 +100,12 @@ it.each(seeds(2))(
         () => steps.create(set, { title: `Set ${count + 2}` }),
         () => {
           const before = steps.snapshot(set, { text: true });
+          shared.sync();
+          const linked = linkedIn(computer, id);
           steps.trash(inSet.map((step) => step.id));
           shared.sync();
-          expect(linkedIn(computer, id)).toEqual([]);
+          // They are left as they are.
+          expect(linkedIn(computer, id)).toEqual(linked);
           steps.applySnapshot(set, before);
         },
         () => computer.approve(set),

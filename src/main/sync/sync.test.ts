@@ -2,7 +2,6 @@ import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Annotation } from '@shared/annotations';
 import { emptySop } from '@shared/export/sop';
-import type { Step } from '@shared/records';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
@@ -16,7 +15,6 @@ import { picture } from '../service/testService';
 import { writeBackup } from '../transfer/backup/backupFile';
 import { backupGuides } from '../transfer/backup/backupGuides';
 import { backupWork } from '../transfer/backup/backupWork';
-import { packageFromDb } from '../transfer/guidePackage';
 import { Importer } from '../transfer/importer';
 import { TestTransfer } from '../transfer/testTransfer';
 import { writeArchive } from '../transfer/zip/writeArchive';
@@ -97,7 +95,7 @@ it('keeps a picture that the other computer has lost', async () => {
 });
 
 /** It is deleted on the second computer and changed on the first one, which wins. */
-async function bringBack(id: string, title: string) {
+async function _bringBack(id: string, title: string) {
   b.steps.trash([id]);
   a.steps.update(id, { title });
   await a.sync.run();
@@ -107,76 +105,22 @@ async function bringBack(id: string, title: string) {
   return b.steps.listTrash(onB)[0]!;
 }
 
-const hide = (id: string, annotations: Annotation[]) =>
+const _hide = (id: string, annotations: Annotation[]) =>
   b.steps.setImageEdits(id, { annotations, crop: null });
 
-it('brings a deleted step back by its id, and hides in its deleted self what it hides', async () => {
+it('brings a deleted step back as the same one, and hides in versions what it hides', async () => {
   const { id } = b.steps.list(onB)[0]!;
   const version = b.library.versions.create(onB).id;
-  const deleted = await bringBack(id, 'Changed');
-  const blur = { ...drawn, id: 'name', width: 2 };
-  hide(id, [blur]);
-  expect(b.steps.listTrash(onB)).toMatchObject([{ id: deleted.id, title: 'Step 0', annotations: [blur] }]);
+  b.steps.trash([id]);
+  a.steps.update(id, { title: 'Changed' });
+  await a.sync.run();
+  await b.sync.run();
+  await b.sync.resolve(onB, 'cloud');
+  expect([b.steps.list(onB), b.steps.listTrash(onB)]).toMatchObject([[{ id, title: 'Changed' }], []]);
+  b.steps.setImageEdits(id, { annotations: [drawn], crop: null });
   b.library.versions.restore(version);
-  expect(b.steps.list(onB)).toMatchObject([{ title: 'Step 0', annotations: [blur] }]);
-
-  // The other way round.
-  b.steps.restore([deleted.id]);
-  b.steps.trash([id]);
-  const both = [blur, { ...drawn, x: 5 }];
-  hide(deleted.id, both);
-  expect(b.steps.listTrash(onB)).toMatchObject([{ id, annotations: both }]);
+  expect(b.steps.list(onB)).toMatchObject([{ id, title: 'Step 0', annotations: [drawn] }]);
 });
-
-it('keeps hidden in a version what a deleted self hid that is gone when the step comes back again', async () => {
-  const { id } = b.steps.list(onB)[0]!;
-  const deleted = await bringBack(id, 'Changed');
-  b.steps.restore([deleted.id]);
-  const version = b.library.versions.create(onB).id;
-  for (const marks of [[drawn], []]) hide(id, marks);
-  hide(deleted.id, [drawn]);
-  b.steps.trash([deleted.id]);
-  b.steps.purge([deleted.id]);
-  await b.sync.run();
-  await a.sync.run();
-  await bringBack(id, 'Changed again');
-  const shown = b.library.versions.get(version)!.steps.find((step) => step.id === deleted.id);
-  expect(shown).toMatchObject({ picture: { annotations: [drawn] } });
-});
-
-it('hides the same on both computers where a deleted self took the place of the step', async () => {
-  const { id } = b.steps.list(onB)[0]!;
-  const deleted = await bringBack(id, 'Changed');
-  b.steps.restore([deleted.id]);
-  hide(id, [drawn]);
-  b.steps.trash([id]);
-  await b.sync.run();
-  a.rename(onA, 'From A');
-  await a.sync.run();
-  await a.sync.resolve(onA, 'cloud');
-  for (const { sync } of [a, b]) await sync.run();
-  for (const { steps } of [a, b]) expect(steps.list(onA)).toMatchObject([{ annotations: [drawn] }]);
-});
-
-it.each(['live', 'deleted'])(
-  'hides in a copy that another computer takes out of the trash what a %s step hides on the picture',
-  async (state) => {
-    const [step] = a.steps.list(onA);
-    const copies = a.steps.duplicate([step!.id]);
-    a.steps.trash(copies);
-    await a.sync.run();
-    await b.sync.run();
-    b.steps.setImageEdits(step!.id, { annotations: [drawn], crop: null });
-    if (state === 'deleted') b.steps.trash([step!.id]);
-    a.steps.restore(copies);
-    await a.sync.run();
-    await b.sync.run();
-    await b.sync.resolve(onB, 'cloud');
-    for (const { sync } of [b, a]) await sync.run();
-    for (const { steps } of [a, b])
-      expect(steps.list(onA).map(({ annotations }) => annotations)).toEqual([[drawn], [drawn]]);
-  },
-);
 
 it('keeps what only this computer knows of a guide when a newer version comes in', async () => {
   const notion = { id: 'page', url: '', at: '', title: 'Printer' };
@@ -326,7 +270,6 @@ it('takes a review for no change of the guide', async () => {
 
 describe('linked copies of reusable steps', () => {
   const UNIQUE = '00000000-0000-4000-8000-000000000001.png';
-  const hideOnB = ({ id }: Step) => b.steps.setImageEdits(id, { crop: null, annotations: [drawn] });
   let set: string;
   const titlesOn = ({ steps }: TestComputer, id: string) => steps.list(id).map(({ title }) => title);
   const setsOn = ({ steps }: TestComputer, id: string) =>
@@ -345,141 +288,49 @@ describe('linked copies of reusable steps', () => {
     await computer.sync.run();
   }
 
-  it('stay linked here when another computer has only their guide', async () => {
+  it('are the same where their set is missing, and follow it from there', async () => {
     await a.sync.run();
     await b.sync.run();
-    expect(setsOn(b, onB)).toEqual([undefined, undefined, undefined]);
-    b.rename(onB, 'From B');
-    await b.sync.run();
-    await a.sync.run();
-    expect([a.titles(), setsOn(a, onA)]).toEqual([['From B'], [undefined, set, set]]);
-    a.rename(onA, 'From A');
-    b.rename(onB, 'Again from B');
-    await b.sync.run();
-    await changeSet(a, set, 'Other');
-    await a.sync.resolve(onA, 'cloud');
-    expect([a.titles(), setsOn(a, onA)]).toEqual([['Again from B'], [undefined, set, set]]);
-    await changeSet(a, set, 'New');
-    await b.sync.run();
-    expect([titlesOn(a, onA), titlesOn(b, onB)]).toEqual(Array(2).fill(['Step 0', 'New', 'Two']));
-    // Whoever edits them there does not lose that to the next change of the set.
-    b.steps.update(b.steps.list(onB)[1]!.id, { title: 'Own' });
-    await b.sync.run();
-    await a.sync.run();
-    await changeSet(a, set, 'Newer');
-    expect([titlesOn(a, onA), setsOn(a, onA)]).toEqual([['Step 0', 'Own', 'Two'], Array(3).fill(undefined)]);
-  });
-
-  it.each<[string, string, (step: Step) => unknown, boolean]>([
-    ['its own steps', UNIQUE, () => {}, true],
-    ['what they hide', UNIQUE, hideOnB, true],
-    ['what they hide on a picture that their set calls otherwise', '1.png', hideOnB, false],
-    ['their text', UNIQUE, ({ id }) => b.steps.update(id, { description: '<p>Own</p>' }), false],
-    ['their number', UNIQUE, ({ id }) => b.steps.trash([id]), false],
-  ])('follow their set after another computer changed their guide, but not them (%s)', async (...row) => {
-    const [, file, change, isLinked] = row;
-    writeFileSync(join(a.library.files.ensureDir(set), file), picture(1));
-    a.steps.create(set, { title: 'Last', imagePath: file });
-    a.shared.sync();
-    await a.sync.run();
-    await b.sync.run();
-    // The second time, the revision before has no links either.
+    expect(setsOn(b, onB)).toEqual([undefined, set, set]);
     for (const title of ['New', 'Newer']) {
       a.steps.update(a.steps.list(set)[0]!.id, { title });
       a.shared.sync();
       b.rename(onB, `${title} on B`);
-      if (title === 'Newer') change(b.steps.list(onB).at(-1)!);
       await b.sync.run();
-      expect(await a.sync.run()).toMatchObject({ pulled: 1 });
+      expect(await a.sync.run()).toEqual({ ...NOTHING, pulled: 1, pushed: 1 });
+      await b.sync.run();
+      expect([a.titles(), setsOn(a, onA)]).toEqual([[`${title} on B`], [undefined, set, set]]);
+      expect([titlesOn(a, onA), titlesOn(b, onB)]).toEqual(Array(2).fill(['Step 0', title, 'Two']));
     }
+    // Only the guide hides it: the set is not there.
+    a.steps.create(set, { title: 'Pictured', imagePath: UNIQUE });
     a.shared.sync();
-    expect(a.titles()).toEqual(['Newer on B']);
-    expect(setsOn(a, onA)).toEqual([
-      undefined,
-      ...titlesOn(b, onB)
-        .slice(1)
-        .map(() => (isLinked ? set : undefined)),
-    ]);
-    if (isLinked) expect(titlesOn(a, onA)).toEqual(['Step 0', 'Newer', 'Two', 'Last']);
-    const marks = [a.steps.list(onA), b.steps.list(onB), isLinked ? a.steps.list(set) : []];
-    const [onGuide, there, inSet] = marks.map((steps) => steps.at(-1)?.annotations);
-    expect(onGuide).toEqual(there);
-    if (isLinked) expect(inSet).toEqual(there);
+    await comeToRest([a, b]);
+    b.steps.setImageEdits(b.steps.list(onB).at(-1)!.id, { crop: null, annotations: [drawn] });
+    await comeToRest([b, a]);
+    expect(a.steps.list(onA).at(-1)!.annotations).toEqual([drawn]);
+    // Whoever unlinks them there does not lose that to the next change of the set.
+    b.shared.unlink(onB, b.steps.list(onB)[1]!.settings.sharedFrom!.insertId);
+    b.steps.update(b.steps.list(onB)[1]!.id, { title: 'Own' });
+    await b.sync.run();
+    await a.sync.run();
+    await changeSet(a, set, 'Newest');
+    expect([titlesOn(a, onA)[1], new Set(setsOn(a, onA))]).toEqual(['Own', new Set([undefined])]);
   });
 
-  it.each<[string, (step: Step) => unknown, string[] | null]>([
-    ['its own steps', () => {}, ['Newer', 'Two', 'Three']],
-    ['their text', ({ id }) => b.steps.update(id, { title: 'Own' }), null],
-    ['their number', ({ id }) => b.steps.trash([id]), null],
-  ])(
-    'follow their set after another computer, which lacks it, won a conflict (changed %s)',
-    async (...row) => {
-      const [, change, followed] = row;
-      await a.sync.run();
-      await b.sync.run();
-      for (const title of ['New', 'Newer']) {
-        a.rename(onA, `${title} on A`);
-        if (title === 'Newer') a.steps.create(set, { title: 'Three' });
-        await changeSet(a, set, title);
-        b.rename(onB, `${title} on B`);
-        if (title === 'Newer') change(b.steps.list(onB).at(-1)!);
-        expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
-        await b.sync.resolve(onB, 'mine');
-        // The revision that won is not always the newest one.
-        b.rename(onB, `${title} from B`);
-        await b.sync.run();
-        await a.sync.run();
-        a.shared.sync();
-        expect(a.titles()).toEqual([`${title} from B`]);
-        if (title === 'New') expect(titlesOn(a, onA)).toEqual(['Step 0', 'New', 'Two']);
-      }
-      expect(titlesOn(a, onA)).toEqual(['Step 0', ...(followed ?? titlesOn(b, onB).slice(1))]);
-      expect(new Set(setsOn(a, onA).slice(1))).toEqual(new Set([followed ? set : undefined]));
-    },
-  );
-
-  it.each([
-    [false, 'Two', ['From B', 'New', 'Three']],
-    [true, 'Two', ['From B', 'New', 'Three']],
-    [false, 'Own', ['From B', 'New', 'Own', 'Three']],
-    [true, 'Own', ['From B', 'New', 'Own', 'Three']],
-  ])(
-    'lose what their set deleted unless another computer, which lacks it, edited just that (conflict: %s, %s)',
-    async (isConflict, title, expected) => {
-      a.steps.create(set, { title: 'Three' });
-      a.shared.sync();
-      await a.sync.run();
-      await b.sync.run();
-      // From here on, the revision before has no links.
-      b.rename(onB, 'From B');
-      await b.sync.run();
-      await a.sync.run();
-      a.steps.trash([a.steps.list(set)[1]!.id]);
-      a.steps.update(a.steps.list(set)[0]!.id, { title: 'New' });
-      a.shared.sync();
-      if (isConflict) await a.sync.run();
-      const [own, , two] = b.steps.list(onB);
-      b.steps.update(own!.id, { title: 'From B' });
-      if (title !== 'Two') b.steps.update(two!.id, { title });
-      expect(await b.sync.run()).toMatchObject({ conflicts: Number(isConflict) });
-      if (isConflict) await b.sync.resolve(onB, 'mine');
-      await a.sync.run();
-      a.shared.sync();
-      await a.sync.run();
-      await b.sync.run();
-      expect([titlesOn(a, onA), titlesOn(b, onB)]).toEqual([expected, expected]);
-    },
-  );
-
-  it('have their set hide what is hidden on another computer, which only has their guide', async () => {
-    const made = a.shared.create(onA, [a.steps.list(onA)[0]!.id], 'Pictured').id;
+  it('ask nobody where another computer, which lacks their set, edited the guide after they had followed it', async () => {
     await a.sync.run();
     await b.sync.run();
-    const pictured = b.steps.list(onB).find(({ imagePath }) => imagePath)!;
-    b.steps.setImageEdits(pictured.id, { crop: null, annotations: [drawn] });
-    await b.sync.run();
-    await a.sync.run();
-    expect(a.steps.list(made)[0]!.annotations).toMatchObject([drawn]);
+    a.steps.trash([a.steps.list(set)[1]!.id]);
+    await changeSet(a, set, 'New');
+    b.rename(onB, 'From B');
+    expect(await b.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
+    await comeToRest([a, b]);
+    expect([a.titles(), titlesOn(a, onA), titlesOn(b, onB)]).toEqual([
+      ['From B'],
+      ['Step 0', 'New'],
+      ['Step 0', 'New'],
+    ]);
   });
 
   it('find their set on a computer that gets it later', async () => {
@@ -557,16 +408,11 @@ describe('linked copies of reusable steps', () => {
       computer.shared.sync();
     }
     await comeToRest([a, b]);
-    expect(titlesOn(a, onA)).toEqual(titlesOn(b, onB));
-    for (const [computer, title] of [
-      [a, 'Newer'],
-      [b, 'Newer from B'],
-      [a, 'Newest'],
-    ] as const) {
-      await changeSet(computer, set, title);
-      await comeToRest([a, b]);
-      expect([titlesOn(a, onA)[1], titlesOn(b, onB)[1]]).toEqual([title, title]);
-    }
+    // Each has a set of its own now.
+    expect([titlesOn(a, onA)[1], titlesOn(b, onB)[1]]).toEqual(['From A', 'From B']);
+    b.rename(onB, 'Renamed');
+    await comeToRest([a, b]);
+    expect([titlesOn(a, onA)[1], titlesOn(b, onB)[1], a.titles()]).toEqual(['From A', 'From B', ['Renamed']]);
   });
 
   it('follow their set on no computer once an undo unlinked them', async () => {
@@ -667,15 +513,6 @@ it.each<[string, (computer: TestComputer, id: string) => unknown, number]>([
   ['a title', (computer, id) => computer.rename(id, computer === a ? 'From A' : 'From B'), 1],
   ['their approval', (computer, id) => computer.approve(id), 1],
   [
-    'what a deleted step hides',
-    (computer, id) => {
-      const [step] = computer.steps.list(id);
-      if (computer === b) computer.steps.setImageEdits(step!.id, { crop: null, annotations: [drawn] });
-      computer.steps.trash([step!.id]);
-    },
-    1,
-  ],
-  [
     'a lost picture',
     (computer, id) => {
       computer.rename(id, 'Alike');
@@ -714,7 +551,7 @@ it.each(['mine', 'both', 'cloud'] as const)(
   },
 );
 
-it('hides in a deleted step what a colleague hid after the other computer had lost it', async () => {
+it('hides in a deleted step that comes back from a colleague what they hid in it', async () => {
   const solid = { width: 9, height: 9, channels: 3, background: 'red' } as const;
   writeFileSync(
     join(a.library.files.ensureDir(onA), '1.png'),
@@ -738,18 +575,9 @@ it('hides in a deleted step what a colleague hid after the other computer had lo
   await send(colleague, theirs, a.library);
   await a.sync.run();
   await b.sync.run();
-  expect(b.steps.listTrash(onB)).toMatchObject([{ title: 'Pictured', annotations: [drawn] }]);
+  expect(b.steps.list(onB)[1]).toMatchObject({ title: 'Pictured', annotations: [drawn] });
   b.library.versions.restore(version.id);
   expect(b.steps.list(onB)[1]).toMatchObject({ title: 'Pictured', annotations: [drawn] });
-});
-
-it('tells first what is hidden on the original picture, as earlier versions read no more than two', () => {
-  const step = a.steps.list(onA)[0]!;
-  for (const file of ['second.png', 'third.png'])
-    a.steps.refreshImage(step.id, file, { ...step, annotations: [drawn] });
-  a.steps.setImage(step.id, 'other.png');
-  const [sent] = packageFromDb(a.library.db, onA).steps;
-  expect(sent!.hidden![0]).toMatchObject({ picture: 'third.png', blurs: [drawn] });
 });
 
 it('counts an upload that another computer overtook as a conflict', async () => {
@@ -812,32 +640,20 @@ it('sends an edit made during an upload with the next pass', async () => {
   expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
 });
 
-it.each(['downloading', 'writing pictures', 'sending another guide'])(
-  'keeps an edit made while %s',
-  async (moment) => {
-    const edit = () => b.rename(onB, 'Meanwhile');
-    if (moment === 'downloading') service.fault('GET /storage/*', edit);
-    if (moment === 'writing pictures')
-      vi.spyOn(b.library.files, 'ensureDir').mockImplementationOnce((id) => {
-        queueMicrotask(edit);
-        return b.library.files.dirFor(id);
-      });
-    if (moment === 'sending another guide') {
-      // Linked anew, so that its turn comes after the other guide's.
-      const other = b.guides.create({ title: 'Other' }).id;
-      await b.sync.keep([other]);
-      b.guides.delete([onB]);
-      [onB] = (await b.downloadAll()) as [string];
-      b.rename(other, 'Other, edited');
-    }
-    await editOnA();
-    if (moment === 'sending another guide') service.fault('PUT *', edit);
+it.each(['downloading', 'writing pictures'])('keeps an edit made while %s', async (moment) => {
+  const edit = () => b.rename(onB, 'Meanwhile');
+  if (moment === 'downloading') service.fault('GET /storage/*', edit);
+  if (moment === 'writing pictures')
+    vi.spyOn(b.library.files, 'ensureDir').mockImplementationOnce((id) => {
+      queueMicrotask(edit);
+      return b.library.files.dirFor(id);
+    });
+  await editOnA();
 
-    expect(await b.sync.run()).toMatchObject({ pulled: 0, conflicts: 0 });
-    const { guides, lastError } = await b.sync.status();
-    expect([guides.at(-1), lastError]).toMatchObject([{ title: 'Meanwhile', state: 'conflict' }, null]);
-  },
-);
+  expect(await b.sync.run()).toMatchObject({ pulled: 0, conflicts: 0 });
+  const { guides, lastError } = await b.sync.status();
+  expect([guides.at(-1), lastError]).toMatchObject([{ title: 'Meanwhile', state: 'conflict' }, null]);
+});
 
 it('replaces no guide while the page holds unsaved input for it', async () => {
   await editOnA();

@@ -1,25 +1,18 @@
-import { setImmediate } from 'node:timers/promises';
 import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '@shared/cloud/sync';
 import { textOr, textsIn } from '@shared/json';
 import { pool } from '@shared/pool';
 import type { StepCopies } from '@shared/stepLinks';
-import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
-import { hiddenIn } from '../db/hidden';
-import { hiddenInPackage, hideAlso, underBothIds } from '../db/hideAlso';
-import { setStamps } from '../db/setStamps';
+import { mergeHidden, onStep } from '../db/hidden';
 import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
-import { stepsFromDb } from '../transfer/guidePackage';
 import { Importer } from '../transfer/importer';
-import { pairSteps } from '../transfer/pairSteps';
 import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './answers';
 import { badgesOf, describe } from './describe';
-import { linkCopies } from './linkCopies';
 import { type SyncLink, SyncLinks, sentTime, stateOf } from './links';
 import { Puller, staysUnreadable } from './pull';
 import { type PushUses, push } from './push';
@@ -53,9 +46,6 @@ export class SyncClient {
   private held: string | null = null;
   /** What both sides of each conflict were when they differed. */
   private readonly differed = new Map<string, string>();
-  /** The revisions of guides whose copies were linked, and the sets that were here then. */
-  private readonly linked = new Map<string, string>();
-
   /** The ids of the guides that revisions were made of, or empty texts for those that cannot be read. */
   private readonly madeOf = new Map<string, string>();
 
@@ -175,7 +165,8 @@ export class SyncClient {
       const known = this.links.ofCloudGuide(cloudId(id));
       if (known) return known.guideId;
       const guideId = await this.pull.link(id);
-      if (this.list) await this.linkCopies(this.list);
+      // Copies of reusable steps may have waited for them.
+      this.uses.followSets();
       return guideId;
     });
   }
@@ -193,21 +184,12 @@ export class SyncClient {
           'This guide was removed from Dovra Cloud on another computer. It stays here, no longer synced.',
         );
       if (choice === 'mine') {
-        await this.hideAsInCloud(link, await this.pull.packageOf(link.cloudId));
+        this.pull.hideAsIn(link, await this.pull.packageOf(link.cloudId));
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);
       return this.pull.into(link);
     });
-  }
-
-  /** Whoever keeps this copy has not uncovered what the other one hides. */
-  private async hideAsInCloud(link: SyncLink, pkg: GuidePackage): Promise<void> {
-    const { db } = this.uses;
-    const known = pairSteps(pkg.steps, stepsFromDb(db, link.guideId));
-    const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
-    const hidden = underBothIds(hiddenInPackage(pkg), ids);
-    hideAlso(db, link.guideId, hidden, true, await this.pull.hiddenAgain(link, pkg));
   }
 
   /** The copy comes to be only together with what replaces the guide. */
@@ -221,12 +203,11 @@ export class SyncClient {
       copies = new Map(steps!.map(({ id }, place) => [id, copied![place]!.id]));
     };
     try {
-      const outdated = await this.pull.hiddenAgain(link, await this.pull.packageOf(link.cloudId));
       await this.pull.into(link, { before });
-      const hidden = hiddenIn(db, link.guideId);
-      hideAlso(db, copy, hidden, true, outdated);
-      // Each step also hides it as well as its original does now.
-      hideAlso(db, copy, underBothIds(hidden, copies), true, outdated);
+      // Each step of the copy hides what its original does now.
+      for (const [id, copyId] of copies)
+        for (const on of onStep(db, id)) mergeHidden(db, { ...on, stepId: copyId, guideId: copy });
+      for (const copyId of copies.values()) new StepTable(db).showHidden(copyId);
       this.uses.changed();
     } catch (error) {
       if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);
@@ -247,97 +228,66 @@ export class SyncClient {
     });
   }
 
-  /**
-   * Looks for linked copies whose sets came later than they did. A guide that is left out, or whose revision cannot be
-   * read, has its turn with a later pass.
-   */
-  private async linkCopies({ guides }: SyncList): Promise<void> {
-    const { db } = this.uses;
-    const sets = [...setStamps(db).keys()].join();
-    if (!sets) return;
-    const wanted = this.links.all().filter(({ guideId, cloudId, revision, isReusable }) => {
-      const isNewest = (guides.get(cloudId)?.revision ?? Number.POSITIVE_INFINITY) <= revision;
-      return !isReusable && isNewest && this.linked.get(guideId) !== `${revision} ${sets}`;
-    });
-    let isChanged = false;
-    await pool(wanted, PARALLEL, async (link) => {
-      const { guideId, revision } = link;
-      try {
-        // The core has others to serve meanwhile.
-        await setImmediate();
-        const common = this.links.mayLackCopies(link) ? await this.pull.lastInStep(link) : null;
-        if (this.isBusy(guideId)) return;
-        if (common && linkCopies(db, guideId, common)) isChanged = true;
-        this.linked.set(guideId, `${revision} ${sets}`);
-      } catch {
-        // The next pass tries again.
-      }
-    });
-    this.uses.followSets();
-    if (isChanged) this.uses.changed();
-  }
-
   private queued<T>(work: () => T | Promise<T>): Promise<T> {
     return this.queue.run('sync', work);
   }
 
+  /** Brings in what is newer in the cloud first, and sends afterwards what is newer here. */
   private async pass(): Promise<SyncResult> {
-    const list = await this.refresh();
+    const { guides } = await this.refresh();
     const result = { pushed: 0, pulled: 0, conflicts: 0 };
-    /** Reusable sets that are not in step, such as after a conflict. */
-    const unsettled = new Set<string>();
-    // By its reusable sets, which come first, a guide tells what was uncovered in their linked copies.
-    for (const link of this.links.all().toSorted((a, b) => b.isReusable - a.isReusable)) {
-      const inCloud = list.guides.get(link.cloudId);
-      if (!inCloud) continue;
-      let state = stateOf(link, inCloud.revision);
-      if (link.isReusable) unsettled.add(link.guideId);
-      try {
-        if (state === 'conflict') state = await this.settle(link, inCloud.revision);
-        if (state === 'conflict') result.conflicts += 1;
-        // Other computers follow their own edition of the set, and would send that back.
-        if (state === 'local' && !(await this.pull.onlyFollowed(link, unsettled))) {
-          await this.push(link, Math.max(link.revision, inCloud.revision));
-          result.pushed += 1;
+    const inEach = async (work: (link: SyncLink, revision: number) => Promise<void>) => {
+      for (const { guideId } of this.links.all()) {
+        const link = this.links.get(guideId);
+        const inCloud = link && guides.get(link.cloudId);
+        if (!inCloud) continue;
+        try {
+          await work(link, inCloud.revision);
+        } catch (error) {
+          if (hasCode(error, 'conflict')) result.conflicts += 1;
+          else if (!(error instanceof Changed)) this.lastError = messageFor(error);
         }
-        if (state === 'cloud') {
-          await this.pull.into(link, { check: () => this.assertUntouched(link) });
-          result.pulled += 1;
-        }
-        if (state !== 'conflict') unsettled.delete(link.guideId);
-      } catch (error) {
-        if (hasCode(error, 'conflict')) result.conflicts += 1;
-        else if (!(error instanceof Changed)) this.lastError = messageFor(error);
       }
-    }
-    await this.linkCopies(list);
+    };
+    await inEach(async (link, revision) => {
+      const state = stateOf(link, revision);
+      if (state === 'conflict' && !(await this.settle(link, revision))) result.conflicts += 1;
+      if (state !== 'cloud') return;
+      await this.pull.into(link, { check: () => this.assertUntouched(link) });
+      result.pulled += 1;
+    });
+    // Guides show the sets as these are by now.
+    this.uses.followSets();
+    await inEach(async (link, revision) => {
+      if (stateOf(link, revision) !== 'local') return;
+      await this.push(link, Math.max(link.revision, revision));
+      result.pushed += 1;
+    });
     return result;
   }
 
   /**
-   * Answers what is left of a conflict. There is nothing to choose when the same was done here and on another computer, or
-   * when that edited nothing and only followed its sets or keeps more back.
+   * Answers whether a conflict is none. There is nothing to choose when the same was done here and on another computer, or
+   * when that has only followed its reusable steps since.
    */
-  private async settle(link: SyncLink, revision: number): Promise<SyncState> {
+  private async settle(link: SyncLink, revision: number): Promise<boolean> {
     const sides = `${revision} ${link.updatedAt}`;
-    if (this.differed.get(link.guideId) === sides) return 'conflict';
+    if (this.differed.get(link.guideId) === sides) return false;
     try {
       const pkg = await this.pull.packageOf(link.cloudId, revision);
-      if (this.pull.settle(link, revision, pkg)) return 'synced';
-      // Linked copies may still hide what their set has uncovered.
-      this.uses.followSets();
-      if (await this.pull.isUnedited(link, pkg)) {
-        await this.hideAsInCloud(link, pkg);
-        // Now it has all of that revision: what this hides must not pass for hidden by the person here.
-        const { guideId, cloudId, localUpdatedAt } = link;
-        this.links.saveLink(guideId, cloudId, revision, localUpdatedAt, pkg);
-        return 'local';
+      if (this.pull.settle(link, revision, pkg)) return true;
+      const { guideId, cloudId, localUpdatedAt } = link;
+      // What a backup brought back was made of an earlier revision.
+      if (localUpdatedAt && pkg.edited && pkg.edited <= link.revision) {
+        this.pull.hideAsIn(link, pkg);
+        this.links.saveLink(guideId, cloudId, revision, localUpdatedAt);
+        return true;
       }
-      this.differed.set(link.guideId, sides);
+      this.differed.set(guideId, sides);
     } catch {
       // Without an answer it stays a conflict until the next pass.
     }
-    return 'conflict';
+    return false;
   }
 
   /** Unsaved input counts as an edit too: once saved, it would overwrite what the pull brought. */
@@ -413,7 +363,7 @@ export class SyncClient {
       if (revision <= link.revision) continue;
       const pkg = await this.pull.packageOf(cloudId, revision);
       if (pkg.guide.updatedAt !== sent) continue;
-      this.links.saveLink(guideId, cloudId, revision, sent, pkg);
+      this.links.saveLink(guideId, cloudId, revision, sent, pkg.edited);
       return;
     }
     // Unlike one from a backup, the guide was made of its revision, if it has any.

@@ -75,10 +75,6 @@ function withPictures(step: PackageStep, names: ReadonlyMap<string, string>): Pa
       ...on,
       picture: here(on.picture) ?? on.picture,
       turned: on.turned && { ...on.turned, picture: here(on.turned.picture) ?? on.turned.picture },
-      retaken: on.retaken && {
-        picture: here(on.retaken.picture) ?? on.retaken.picture,
-        known: on.retaken.known.map((blur) => (blur.on ? { ...blur, on: here(blur.on) ?? blur.on } : blur)),
-      },
     })),
     annotations: step.annotations.flatMap((mark): Annotation[] => {
       if (mark.kind !== 'image') return [mark];

@@ -11,7 +11,7 @@ import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
-import { burnedName, formsOf } from './sharedPictures';
+import { burnedName } from './sharedPictures';
 
 interface SharedGuide {
   pkg: GuidePackage;
@@ -38,7 +38,7 @@ export async function forOthers(whole: GuidePackage, files: GuideFiles): Promise
       ...step,
       imagePath,
       originalImagePath: null,
-      hidden: formsOf(step, imagePath),
+      hidden: undefined,
       capture: detailsForOthers(step),
       ...textForOthers(step),
     };

@@ -1,11 +1,12 @@
-import { hiddenAreas } from '@shared/annotations/hiddenAreas';
+import { isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { groupBy } from '@shared/groupBy';
 import { listOrEmpty, parseJson } from '@shared/json';
 import type { ImportSource } from '@shared/transfer';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
+import { counted } from '../db/blurCounts';
 import type { Db } from '../db/database';
-import { type HiddenOn, hiddenIn, hidesAny, isOrigin } from '../db/hidden';
+import { type HiddenOn, hiddenIn } from '../db/hidden';
 import { type Row, toFolder, toGuide, toStep } from '../db/rows';
 import { PlainError } from '../errors';
 
@@ -45,61 +46,38 @@ export function packageFromDb(db: Db, guideId: string, stepColumns = '*'): Guide
 
 /** With what the marks of the steps do not tell of their present and earlier pictures. */
 function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 'steps' | 'hidden'> {
-  const steps = rows.map(toPackageStep);
   // Earlier libraries did not keep it.
   const isKept = db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'hidden'").get();
-  const known = isKept ? hiddenIn(db, guideId) : [];
-  const hiding = hidingOrigins(db, known, steps);
-  const byStep = groupBy(
-    known.map((on) => (hiding.has(on.picture) ? { ...on, cropped: true } : on)),
-    ({ stepId }) => stepId,
-  );
-  const live = steps.map((step) => {
-    const isOnStep = ({ picture }: HiddenOn) => [step.imagePath, step.originalImagePath].includes(picture);
+  const byStep = groupBy(isKept ? hiddenIn(db, guideId) : [], ({ stepId }) => stepId);
+  const steps = rows.map(toPackageStep).map((step) => {
     const hidden = (byStep.get(step.id) ?? [])
-      .filter((on) => on.picture !== step.imagePath || on.uncovered.length > 0 || on.turned || on.retaken)
-      // Earlier versions read only the first two.
-      .toSorted((a, b) => Number(isOnStep(b)) - Number(isOnStep(a)))
+      .filter((on) => on.picture !== step.imagePath || tellsMore(on))
       .map(({ guideId, stepId, ...on }) => on);
     byStep.delete(step.id);
     return hidden.length > 0 ? { ...step, hidden } : step;
   });
   const gone = [...byStep.values()].flat().map(({ guideId, ...on }) => on);
-  return { steps: live, ...(gone.length > 0 && { hidden: gone }) };
+  return { steps, ...(gone.length > 0 && { hidden: gone }) };
 }
 
-/**
- * The guides that copied steps came from and that hide something which these steps do not show. A copy may have lost the
- * picture only after that was hidden, and so has noted nothing.
- */
-export function hidingOrigins(
-  db: Db,
-  known: readonly HiddenOn[],
-  steps: readonly PackageStep[],
-): Set<string> {
-  const shown = new Set(steps.map(({ imagePath }) => imagePath));
-  const isHiding = (on: HiddenOn) => !isOrigin(on) && hidesAny(on) && !shown.has(on.picture);
-  const origins = new Set(known.filter(isOrigin).map(({ picture }) => picture));
-  return new Set([...origins].filter((origin) => hiddenIn(db, origin).some(isHiding)));
+const tellsMore = ({ blurs, uncovered, turned }: HiddenOn): boolean =>
+  uncovered.length > 0 || turned !== null || blurs.some(({ changes }) => changes);
+
+/** What a package knows of the blurs on all pictures that its steps show or have shown. */
+export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage): Omit<HiddenOn, 'guideId'>[] {
+  const shown = steps.flatMap(({ id: stepId, imagePath, annotations, hidden = [] }) => {
+    const others = hidden.filter(({ picture }) => picture !== imagePath).map((on) => ({ ...on, stepId }));
+    if (imagePath === null) return others;
+    const on = hidden.find(({ picture }) => picture === imagePath);
+    const { blurs = [], uncovered = [], turned = null } = on ?? {};
+    const told = new Set(blurs.map(({ id }) => id));
+    const marks = annotations.filter(isBlur).filter(({ id }) => !told.has(id));
+    return [{ stepId, picture: imagePath, blurs: [...blurs, ...marks], uncovered, turned }, ...others];
+  });
+  return [...shown, ...gone]
+    .filter(({ picture }) => picture.includes('.'))
+    .map((on) => ({ ...on, ...counted(on) }));
 }
-
-/** Whether a picture that the guide shows or has shown holds more than can be seen now. */
-export function hidesAnything({ steps, hidden = [] }: GuidePackage): boolean {
-  const shown = new Set(steps.map((step) => step.imagePath));
-  const earlier = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
-  return (
-    steps.some((step) => hiddenAreas(step).length > 0) ||
-    earlier.some((on) => !isOrigin(on) && !shown.has(on.picture) && hidesAny(on))
-  );
-}
-
-/** Whether the step was copied from a guide that hides something on pictures of other steps. */
-export const comesFromHiding = ({ hidden = [] }: Pick<PackageStep, 'hidden'>): boolean =>
-  hidden.some((on) => isOrigin(on) && hidesAny(on));
-
-/** Whether the step is or was a linked copy. Earlier versions don't tell. */
-export const wasLinked = ({ hidden = [] }: Pick<PackageStep, 'hidden'>): boolean =>
-  hidden.some(({ copyOf }) => copyOf);
 
 /** The live and the deleted steps. */
 export function stepsFromDb(db: Db, guideId: string): PackageStep[] {

@@ -1,4 +1,3 @@
-import { turnStep } from '@shared/annotations/imageTransform';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { beforeEach, expect, test } from 'vitest';
 import { GuideRepo } from '../db/guides';
@@ -42,14 +41,4 @@ test('what was uncovered in reusable steps stays so when an older file replaces 
   const set = await api.shared.create(guideId, [step], 'Set');
   await importer.importOne(older, { conflict: 'replace', folderId: null });
   expect(await marks(set.id)).toEqual([]);
-});
-
-test('what was uncovered in a linked copy of a turned picture stays so when its guide is replaced', async () => {
-  const [hidden] = await api.steps.list(guideId);
-  const turned = turnStep('rotate-left', hidden!, { width: 1, height: 1 });
-  await api.steps.turnImage(step, picture(2), turned, 'rotate-left');
-  const set = await api.shared.create(guideId, [step], 'Set');
-  await api.steps.clearBlurs([(await api.steps.list(guideId))[0]!.id]);
-  await importer.replaceGuide(fileNow(), guideId, 'Before');
-  expect([await marks(guideId), await marks(set.id)]).toEqual([[], turned.annotations]);
 });

@@ -3,48 +3,25 @@ import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import { type ApprovalEvent, wasApproved } from '@shared/approval';
 import { returnedSop, withoutSignOff } from '@shared/export/applyApproval';
-import { groupBy } from '@shared/groupBy';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/transfer';
-import { placesOf } from '@shared/transfer/lostPictures';
+import { placeOf, placesOf } from '@shared/transfer/lostPictures';
 import { type GuidePackage, type PackageStep, pictureNames } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
-import { keepFormerSteps } from '../db/formerSteps';
-import {
-  hiddenIn,
-  hiddenOn,
-  keepCropped,
-  keepOn,
-  takeHidden,
-  uncoversAll,
-  uncoversNothing,
-} from '../db/hidden';
-import {
-  type Hidden,
-  hiddenInPackage,
-  hideAlso,
-  hideAsInSets,
-  hideInCopies,
-  hideInGoneSteps,
-  hideInOtherCopies,
-  hideInSets,
-  hidesMore,
-  underBothIds,
-} from '../db/hideAlso';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
 import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
-import { isWaiting } from '../library/sameSteps';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from './guidePackage';
-import { type Arrival, arrivalOf, insertSteps, type UncoversOn } from './insertSteps';
+import { arrivalOf, goneSteps, insertSteps } from './insertSteps';
+import { hideAgain, knowsMoreBlurs, mergeBlurs, showHidden } from './mergeBlurs';
 import { withWhatStayed } from './sharedPictures';
 
 /** The guide that a package replaces, and the name of the version that is saved of it first. */
@@ -53,12 +30,8 @@ interface ImportTarget {
   label: string;
   /** Runs in the replacing transaction, after the pictures were written. It may throw to keep the guide. */
   check?: () => void;
-  /** Whether the package was made of what is here: a blur that it lacks was then removed on purpose. */
-  isLater?: boolean;
-  /** What the package lacks on purpose, where more may have been hidden here since. */
-  uncovers?: UncoversOn;
-  /** What sets hide again, as it was hidden in their linked copies after these had followed them. */
-  hiddenAgain?: ReadonlySet<string>;
+  /** Whether the package is an earlier state of the guide. */
+  isEarlier?: boolean;
 }
 
 interface Imported {
@@ -66,6 +39,7 @@ interface Imported {
   replaced: boolean;
   /** Where pictures are missing that are damaged in the package. */
   lostPictures: string[];
+  keptPictures: string[];
 }
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
@@ -80,7 +54,7 @@ interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
    * comes back from a backup always does.
    */
   sameIds?: boolean;
-  /** Runs at the end of the transaction that brings the guide in, which may hide more here than in the package. */
+  /** Runs at the end of the transaction that brings the guide in, which may know more of its blurs than the package. */
   arrived?: (guideId: string, hidesMore: boolean) => void;
 }
 
@@ -119,13 +93,10 @@ export class Importer {
     return found?.id ?? null;
   }
 
-  /** Whether a guide here shows just what the package does, and neither hides more on earlier pictures. */
+  /** Whether a guide here shows just what the package does. */
   isSame(pkg: GuidePackage, guideId: string): boolean {
     const here = sanitizePackage(packageFromDb(this.db, guideId));
-    if (!showTheSame(here, pkg)) return false;
-    if (this.lacksPictures(here, guideId)) return false;
-    const [known, sent] = [here, pkg].map(hiddenInPackage) as [Hidden[], Hidden[]];
-    return !hidesMore(known, sent) && !hidesMore(sent, known);
+    return showTheSame(here, pkg) && !this.lacksPictures(here, guideId);
   }
 
   lacksPictures({ steps }: GuidePackage, guideId: string): boolean {
@@ -166,7 +137,7 @@ export class Importer {
    * announces the change when a guide came in.
    */
   async import(packages: AsyncIterable<LoadedPackage>, options: ImportOptions): Promise<ImportResult> {
-    const result: ImportResult = { imported: [], errors: [], lostPictures: [] };
+    const result: ImportResult = { imported: [], errors: [], lostPictures: [], keptPictures: [] };
     const keys = options.keys && new Set(options.keys);
     let last: LoadedPackage | undefined;
     try {
@@ -187,9 +158,10 @@ export class Importer {
     const { title } = p.pkg.guide;
     const taken = result.imported.map(({ guideId }) => guideId);
     try {
-      const { lostPictures, ...guide } = await this.importOne(p, { ...options, taken });
+      const { lostPictures, keptPictures, ...guide } = await this.importOne(p, { ...options, taken });
       result.imported.push({ key: p.key, title, ...guide });
       result.lostPictures.push(...lostPictures);
+      result.keptPictures.push(...keptPictures);
     } catch (error) {
       console.error('[import] A guide could not be imported', error);
       result.errors.push({ title, message: messageFor(error) });
@@ -212,91 +184,61 @@ export class Importer {
     const finish = this.files.noteUnfinished(guideId);
     try {
       const arriving = { into, folderId, newStepId: newId('steps'), arrived, sameIds, isOwn };
-      const lost = await this.bringIn(p, guideId, arriving, target);
+      const { lost, kept } = await this.bringIn(p, guideId, arriving, target);
       const { guide, steps } = p.pkg;
-      return { guideId, replaced: into !== null, lostPictures: placesOf(lost, guide.title, steps) };
+      return {
+        ...{ guideId, replaced: into !== null, lostPictures: placesOf(lost, guide.title, steps) },
+        keptPictures: kept.map((step) => placeOf(step, guide.title)),
+      };
     } finally {
       finish();
     }
   }
 
-  /** Answers which pictures are damaged in the package. */
+  /** Answers which pictures are damaged in the package, and the steps whose pictures stay as they are here. */
   private async bringIn(
     p: LoadedPackage,
     guideId: string,
     { into, folderId, newStepId, arrived, sameIds, isOwn }: Arriving,
     target?: ImportTarget,
-  ): Promise<string[]> {
+  ): Promise<{ lost: string[]; kept: PackageStep[] }> {
     const isReturned = into !== null && !target && p.source === 'dovra';
-    const steps = isReturned ? withWhatStayed(p.pkg.steps, stepsFromDb(this.db, into)) : p.pkg.steps;
+    const { steps, kept } = isReturned
+      ? withWhatStayed(p.pkg.steps, stepsFromDb(this.db, into))
+      : { steps: p.pkg.steps, kept: [] };
     const pictures = await carryPictures({ ...p, pkg: { ...p.pkg, steps } }, this.files.ensureDir(guideId));
     try {
       transaction(this.db, () => {
         target?.check?.();
-        if (into) {
-          this.versions.create(into, target?.label ?? 'Before import');
-          // Some of them may come back.
-          hideInGoneSteps(this.db, into);
-        }
+        if (into) this.versions.create(into, target?.label ?? 'Before import');
         const { steps } = pictures;
-        const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newStepId);
+        const idOfGone = goneSteps(this.db, guideId);
+        const newId = (step: PackageStep) => {
+          const id = newStepId(step.id);
+          return id === step.id ? id : (idOfGone(step) ?? id);
+        };
+        const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newId);
         const time = nowIso();
         const records = this.ownRecords(into, p, isOwn);
-        const content = contentOf(p, arrival.ids, sameIds ? syncedTime(p, time) : time, records);
-        if (into) this.replaceContent(into, content, steps, arrival);
+        const isEarlier = target?.isEarlier ?? p.source === 'backup';
+        const changeTime = sameIds && !isEarlier ? syncedTime(p, time) : time;
+        const content = contentOf(p, arrival.ids, changeTime, records);
+        if (into) this.replaceContent(into, content, steps, arrival.ids);
         else this.insertGuide(guideId, p, content, folderId);
-        const isLater = target?.isLater ?? false;
-        // A copy hides what is hidden in the guide that it was made of, and in others that came from there.
-        const origin = originOf(p);
-        const others = this.knownGuides().filter(({ importedFrom }) => importedFrom === origin);
-        const ids = [guideId, p.pkg.guide.id, origin.replace(/^dovra:/, ''), ...others.map(({ id }) => id)];
-        const here = new Set(ids);
-        const hiddenHere = [...here].flatMap((id) => hiddenIn(this.db, id));
-        const uncovers = target?.uncovers ?? (() => (isLater ? uncoversAll : uncoversNothing));
-        const kept = hiddenHere.map((on) => {
-          const isBare = uncovers(on);
-          return { ...on, blurs: on.blurs.filter((blur) => !isBare(blur)) };
-        });
-        const known = isLater && !target?.uncovers ? [] : underBothIds(kept, arrival.ids);
-        const keepsMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
-        if (!isLater) keepCropped(this.db, guideId, hiddenHere);
-        this.keepGone(p, guideId, into === null ? newStepId : (id) => id);
-        const sent = underBothIds(hiddenInPackage({ ...p.pkg, steps }), arrival.ids);
-        // Steps that are deleted here, or not known again, may show pictures of others.
-        const showsLess = [sent, known].map((elsewhere) =>
-          hideAlso(this.db, guideId, elsewhere, true, target?.hiddenAgain),
-        );
-        hideInGoneSteps(this.db, guideId);
-        // What was hidden where nothing is known of the sets comes unlinked.
-        hideInSets(this.db, guideId, arrival.replaced, target?.hiddenAgain);
-        const differs = keepsMore || showsLess.includes(true) || hidesMore(known, sent);
-        if (p.pkg.guide.settings.reusable) {
-          // Copies that followed what was sent are out of date.
-          if (differs) new StepTable(this.db).touchGuides([guideId]);
-          hideInCopies(this.db, guideId);
-        }
+        const sent = { ...p.pkg, steps };
+        (isEarlier ? hideAgain : mergeBlurs)(this.db, guideId, sent, arrival.ids);
+        insertSteps(this.db, steps, { ...arrival, guideId, time, isOwn: isOwn || p.source === 'backup' });
+        showHidden(this.db, guideId);
         if (into === null && isOwn) p.relink?.(this.db);
-        arrived?.(guideId, differs);
-        // It may come from before they hid something.
-        hideAsInSets(this.db, guideId);
-        hideInOtherCopies(this.db, guideId);
+        const knowsMore = knowsMoreBlurs(this.db, guideId, sent, arrival.ids);
+        // Linked copies that followed what was sent are out of date.
+        if (knowsMore && p.pkg.guide.settings.reusable) new StepTable(this.db).touchGuides([guideId]);
+        arrived?.(guideId, knowsMore);
       });
-      return pictures.lost;
+      return { lost: pictures.lost, kept };
     } catch (error) {
       await pictures.undo();
       throw error;
-    }
-  }
-
-  /** The texts of a guide must not tell on any computer what steps that are gone hid. */
-  private keepGone({ pkg: { hidden = [] } }: LoadedPackage, guideId: string, idHere: (id: string) => string) {
-    for (const [id, gone] of groupBy(hidden, ({ stepId }) => stepId)) {
-      const stepId = idHere(id);
-      for (const on of gone) {
-        const known = hiddenOn(this.db, stepId, on.picture);
-        if (!known) takeHidden(this.db, { ...on, stepId, guideId });
-        else if (on.cropped) keepOn(this.db, { ...known, cropped: true });
-      }
     }
   }
 
@@ -351,17 +293,15 @@ export class Importer {
    * Makes way for steps that are to have these ids. What was deleted here stays in the trash, behind them: no version
    * holds it. A deleted step that the package brings again is known by its creation time.
    */
-  private replaceContent(id: string, content: Row, steps: readonly PackageStep[], arrival: Arrival): void {
-    const ids = [...arrival.ids.values()];
-    keepFormerSteps(this.db, id, arrival.revived, ids);
-    const again = steps.filter((step) => step.deletedAt && !isWaiting(step)).map((step) => step.createdAt);
+  private replaceContent(id: string, content: Row, steps: readonly PackageStep[], ids: StepCopies): void {
+    const again = steps.filter((step) => step.deletedAt).map((step) => step.createdAt);
     this.db
       .prepare(
         `DELETE FROM steps WHERE guide_id = ?
          AND (deleted_at IS NULL OR created_at IN (SELECT value FROM json_each(?))
               OR id IN (SELECT value FROM json_each(?)))`,
       )
-      .run(id, JSON.stringify(again), JSON.stringify(ids));
+      .run(id, JSON.stringify(again), JSON.stringify([...ids.values()]));
     const move = this.db.prepare('UPDATE steps SET order_index = order_index + ? WHERE guide_id = ?');
     move.run(steps.length, id);
     const changes = Object.keys(content).map((column) => `${column} = @${column}`);

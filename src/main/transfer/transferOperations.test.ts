@@ -202,19 +202,6 @@ describe('a shared guide', () => {
     expect(transfer.guides.require(guideId).settings.sop.revisions).toEqual([typed]);
   });
 
-  test.each(['its original', 'an earlier copy'])(
-    'comes in beside %s with what was hidden there since',
-    async (which) => {
-      const here = which === 'its original' ? guideId : await importedFrom(file);
-      if (here !== guideId) transfer.guides.delete([guideId]);
-      const [step] = transfer.steps.list(here).filter(({ imagePath }) => imagePath);
-      const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 1, y: 2, width: 3, height: 4 } as const;
-      transfer.steps.setAnnotations(step!.id, [blur]);
-      const shown = transfer.steps.list(await importedFrom(file)).find(({ title }) => title === step!.title);
-      expect(shown?.annotations).toContainEqual(blur);
-    },
-  );
-
   test('the import that changed last stands for a guide that is not here', async () => {
     const second = await importedFrom(file);
     await importedFrom(file);

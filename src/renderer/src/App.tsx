@@ -14,6 +14,7 @@ import { CaptureFromTray, OpenGuideAfterCapture } from './frame/listeners';
 import { OpenFilesFromWindows } from './frame/OpenFilesFromWindows';
 import { Pages } from './frame/Pages';
 import { type Startup, startUp } from './frame/startUp';
+import { TellHiding } from './frame/TellHiding';
 import { DocumentImportHost } from './import/DocumentImportHost';
 import './app.css';
 
@@ -56,6 +57,7 @@ export function App() {
       <GlobalCommands />
       <OpenGuideAfterCapture />
       <OpenFilesFromWindows />
+      <TellHiding />
       <CaptureFromTray />
       <HoldSync />
       <Tooltips />

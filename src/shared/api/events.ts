@@ -14,6 +14,8 @@ export interface ApiEvents {
   'refresh-ready': { guideId: string };
   /** Guide files wait in the queue. */
   'open-files': undefined;
+  /** Something waits until a text is hidden that somebody asked to hide. */
+  'hiding-text': undefined;
   'update-state': UpdateState;
   /** The tray asks for a new guide and its capture. */
   'tray-capture': undefined;
@@ -29,6 +31,7 @@ const listed: Record<ApiEventName, true> = {
   'guide-me-state': true,
   'refresh-ready': true,
   'open-files': true,
+  'hiding-text': true,
   'update-state': true,
   'tray-capture': true,
 };

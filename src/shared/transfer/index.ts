@@ -40,6 +40,8 @@ export interface ImportResult {
   errors: { title: string; message: string }[];
   /** The steps that came in without their pictures, which are damaged in the file. */
   lostPictures: string[];
+  /** Where a picture that came back changed was not taken over, as something is hidden on the one here. */
+  keptPictures: string[];
 }
 
 export interface FolgeLibrary {

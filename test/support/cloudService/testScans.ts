@@ -15,6 +15,7 @@ export function withScans(computer: TestComputer, read: (picture: string) => Rec
     pendingFile: `${testFolder()}/pending.json`,
     settings: () => defaultSettings,
     changed() {},
+    followSets() {},
   });
   computer.scanned = async () => {
     for (const { id } of guides.list()) await scan.scanned(id);

@@ -16,7 +16,6 @@ import { ScanService } from '../../scan';
 import { PENDING_SCANS } from '../../scan/pendingScans';
 import { line, picture } from '../../service/testService';
 import { SettingsStore } from '../../settings';
-import { hidesAnything, packageFromDb } from '../guidePackage';
 import type { TransferIo } from '../transferIo';
 import { writeBackup } from './backupFile';
 import { backupOperations } from './backupOperations';
@@ -53,6 +52,7 @@ beforeEach(() => {
     pendingFile: join(dataDir, PENDING_SCANS),
     settings: () => settings.get(),
     changed() {},
+    followSets() {},
   });
   api = backupOperations({
     db,
@@ -126,31 +126,10 @@ test('a guide comes back knowing that a deleted step hid something', async () =>
   steps.trash([hiding.id]);
   steps.purge([hiding.id]);
   const { path } = await api.create();
-  for (const isHere of [true, false]) {
-    if (!isHere) guides.delete([id]);
-    const { imported } = await api.restoreGuides(path, copy);
-    expect(hiddenIn(steps.db, imported[0]!.guideId)).toMatchObject([{ blurs: [blur] }]);
-  }
+  guides.delete([id]);
+  await api.restoreGuides(path, copy);
+  expect(hiddenIn(steps.db, id)).toMatchObject([{ blurs: [blur] }]);
 });
-
-test.each(['copy', 'replace'] as const)(
-  'a guide from before a crop tells nothing of what was cropped away once that step is gone (%s)',
-  async (conflict) => {
-    const { id } = guides.create({ title: 'Captured' });
-    const cropped = steps.create(id, { imagePath: storeImage(files, id, picture()) });
-    const { path } = await api.create();
-    steps.setImageEdits(cropped.id, { annotations: [], crop: { x: 0, y: 0, width: 1, height: 1 } });
-    const { imported } = await api.restoreGuides(path, { ...copy, conflict });
-    const { guideId } = imported[0]!;
-    const hides = () => hidesAnything(packageFromDb(steps.db, guideId));
-    expect(hides()).toBe(false);
-    const [whole] = steps.list(guideId);
-    steps.trash([whole!.id]);
-    expect(hides()).toBe(true);
-    steps.purge([whole!.id]);
-    expect(hides()).toBe(true);
-  },
-);
 
 test('a guide comes back without a picture that is damaged, which is reported', async () => {
   const { id } = guides.create({ title: 'Printer' });
@@ -161,7 +140,7 @@ test('a guide comes back without a picture that is damaged, which is reported', 
   bytes[bytes.indexOf(picture())] = 0;
   writeFileSync(path, bytes);
   const { imported, ...problems } = await api.restoreGuides(path, copy);
-  expect(problems).toEqual({ errors: [], lostPictures: ['“Step 0” in “Printer”'] });
+  expect(problems).toEqual({ errors: [], keptPictures: [], lostPictures: ['“Step 0” in “Printer”'] });
   const [without, sound] = steps.list(imported[0]!.guideId);
   expect([without?.imagePath, sound?.imagePath]).toEqual([null, expect.any(String)]);
 

@@ -38,7 +38,9 @@ export async function addBlurs<T>(
     const now = new Map((await api.steps.snapshot(guideId)).map((state) => [state.id, state]));
     const after = before.map((state) => {
       const known = new Set(state.annotations.map(({ id }) => id));
-      const added = (ids.includes(state.id) ? (now.get(state.id)?.annotations ?? []) : [])
+      // Linked steps follow their set, where these can be undone.
+      const isOwn = ids.includes(state.id) && !state.settings.sharedFrom;
+      const added = (isOwn ? (now.get(state.id)?.annotations ?? []) : [])
         .filter(isBlur)
         .filter((blur) => !known.has(blur.id) && !taken.has(blur.id) && isAdded(blur));
       return added.length > 0 ? { ...state, annotations: [...state.annotations, ...added] } : state;

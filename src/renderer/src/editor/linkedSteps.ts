@@ -7,14 +7,10 @@ const insertionOf = (id: string) => stepById(id)?.settings.sharedFrom?.insertId;
 export const isLinked = (id: string): boolean => insertionOf(id) !== undefined;
 
 /** The steps that can be changed in this guide. Tells the person when others are left out. */
-export function changeable(
-  ids: string[],
-  isFixed = isLinked,
-  leftOut = 'Reusable steps were left out',
-): string[] {
+export function changeable(ids: string[], isFixed = isLinked): string[] {
   const left = ids.filter((id) => !isFixed(id));
   if (left.length < ids.length)
-    toast(`${leftOut}. Edit them in their own editor, or unlink them first.`, 'error');
+    toast('Reusable steps were left out. Edit them in their own editor, or unlink them first.', 'error');
   return left;
 }
 

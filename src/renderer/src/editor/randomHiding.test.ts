@@ -98,10 +98,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     const importer = new Importer(core.db, core.files, versions);
     let file: { guideId: string; pkg: GuidePackage } | undefined;
 
-    /** What turned pictures came from: the same holds for both. */
-    const unturned = new Map<string | null, string>();
-    const source = (file: string | null) => unturned.get(file) ?? file;
-    const fact = (id: string, file: string | null, secret: string) => `${id} ${source(file)} ${secret}`;
+    const fact = (id: string, file: string | null, secret: string) => `${id} ${file} ${secret}`;
     /** The steps of a set, from the ids of their linked copies. */
     const linksOf = async () =>
       (await all()).flatMap((copy) =>
@@ -124,17 +121,20 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       else if (!linked.has(step.id) || !decided.has(key)) bare.add(key);
       decided.add(key);
       if (!hides) uncoveredInCopies.add(key);
-      // Hidden in a set, it is hidden in all copies again.
+      // Hidden in a set, it is hidden in all copies again, and hidden on a picture, also on those that were turned from it.
       else
-        for (const other of [...bare])
-          if (other.endsWith(key.slice(step.id.length)))
-            if (linked.has(step.id) || linked.has(other.split(' ')[0]!)) bare.delete(other);
+        for (const other of [...bare]) {
+          const isLinked = linked.has(step.id) || linked.has(other.split(' ')[0]!);
+          if (other.endsWith(isLinked ? key.slice(step.id.length) : ` ${secret}`))
+            if (isLinked || other.startsWith(step.id)) bare.delete(other);
+        }
     }
 
-    /** What is searched for in a step is also hidden in its original picture. */
+    const shownBy = core.db.prepare('SELECT picture FROM hidden WHERE step_id = ?').pluck();
+
+    /** What is searched for in a step is also hidden in its earlier pictures. */
     function decideHidden(step: Step, secret: string): void {
-      for (const imagePath of new Set([step.imagePath, step.originalImagePath]))
-        if (imagePath) decide({ ...step, imagePath }, secret, true);
+      for (const imagePath of shownBy.all(step.id) as string[]) decide({ ...step, imagePath }, secret, true);
     }
 
     /** Steps that are linked copies, or were. */
@@ -155,7 +155,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       for (const { id, settings } of states) if (settings.sharedFrom) linked.add(id);
       const live = new Set(states.flatMap(({ id, deletedAt }) => (deletedAt ? [] : id)));
       const hides = (file: string, secret: string) =>
-        states.some((state) => source(state.imagePath) === file && isHidden(state, secret)) ||
+        states.some((state) => state.imagePath === file && isHidden(state, secret)) ||
         [...hidden].some((key) => key.endsWith(` ${file} ${secret}`));
       // Steps that are gone or in the trash may hide what others do on the same picture.
       for (const key of bare) {
@@ -237,7 +237,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           const hides = isHidden(state, secret);
           const key = fact(state.id, state.imagePath, secret);
           if (hides) bare.delete(key);
-          if (!old || source(old.imagePath) !== source(state.imagePath)) continue;
+          if (!old || old.imagePath !== state.imagePath) continue;
           if (!isHidden(old, secret) || hides) continue;
           hidden.delete(key);
           decided.add(key);
@@ -302,22 +302,31 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         // What a set has hidden since, its copies show a moment later.
         await refreshCopies();
         await editor().reload();
-        const step = shown();
+        const step = editable();
         if (!step) return;
         const covered = SECRETS.filter((secret) => isHidden(step, secret));
         await editorActions.clearBlurs([step.id]);
         for (const secret of covered) decide(step, secret, false);
       },
-      remove: () => editorActions.removeImage(some().id),
+      async remove() {
+        const step = editable();
+        if (step) await editorActions.removeImage(step.id);
+      },
       'replace by a screenshot': async () => {
-        const { id } = some();
+        const { id = null } = editable() ?? {};
+        if (!id) return;
         core.given.screenshot = screenshot(++pictures);
         await editorActions.replaceImage(id, 'screenshot');
         captured.add(editor().steps.find((step) => step.id === id)!.imagePath!);
       },
-      replace: () => editorActions.replaceImage(some().id, screenshot(++pictures)),
+      async replace() {
+        const step = editable();
+        if (step) await editorActions.replaceImage(step.id, screenshot(++pictures));
+      },
       async 'restore the original'() {
-        const step = editor().steps.find(({ originalImagePath }) => originalImagePath);
+        const step = editor().steps.find(
+          ({ originalImagePath, settings }) => originalImagePath && !settings.sharedFrom,
+        );
         if (step) await editorActions.restoreOriginalImage(step.id);
       },
       async duplicate() {
@@ -388,7 +397,9 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           }
         });
         const turned = editor().steps.find((step) => step.id === id)!.imagePath!;
-        unturned.set(turned, source(imagePath)!);
+        for (const facts of [hidden, bare, decided])
+          for (const secret of SECRETS)
+            if (facts.has(fact(id, imagePath, secret))) facts.add(fact(id, turned, secret));
         if (captured.has(imagePath!)) captured.add(turned);
       },
       async 'retake the screenshot'() {
@@ -451,13 +462,16 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         const uncovered = annotations.filter(isBlur);
         there.annotations = [];
         there.hidden = earlier.filter((other) => other !== on);
-        there.hidden.push({ turned: null, ...on, picture: imagePath!, blurs: [], uncovered });
+        const removed = uncovered.map((blur) => {
+          const { changes = 0 } = on?.blurs.find(({ id }) => id === blur.id) ?? {};
+          return { ...blur, changes: changes + 1 };
+        });
+        there.hidden.push({ turned: null, ...on, picture: imagePath!, blurs: [], uncovered: removed });
         const covered = SECRETS.filter((secret) => isHidden({ imagePath, annotations }, secret));
         await importer.replaceGuide(
           { key: '', source: 'dovra', file: '', pkg, image: async () => null },
           editor().guideId!,
           'Before',
-          { isLater: true },
         );
         for (const secret of covered) decide({ id, imagePath, annotations }, secret, false);
       },

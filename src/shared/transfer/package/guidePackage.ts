@@ -8,31 +8,20 @@ export interface PackageGuide extends Omit<Guide, 'folderId' | 'approvalChanged'
   folderPath: string[];
 }
 
-/** What somebody hid and uncovered on a picture, beyond the marks that the step shows. */
-export interface HiddenPicture {
+/** With how often it was moved, removed or brought back. */
+export type CountedBlur = BlurMark & { changes?: number };
+
+export interface HiddenBlurs {
+  blurs: CountedBlur[];
+  /** Those that somebody has removed. */
+  uncovered: CountedBlur[];
+}
+
+/** What is known of the blurs on a picture that a step shows or has shown. */
+export interface HiddenPicture extends HiddenBlurs {
   picture: string;
-  blurs: BlurMark[];
-  uncovered: BlurMark[];
   /** Null when it is no turned picture. */
   turned: Turned | null;
-  cropped?: boolean;
-  retaken?: Retaken | null;
-  /** In place of a picture, a copied step names the guide that it came from: the step that it is or was a linked copy of. */
-  copyOf?: string | null;
-}
-
-/** How a screenshot came to be in place of an earlier one. */
-export interface Retaken {
-  /** The earlier one. */
-  picture: string;
-  /** All blurs that need not be looked for in this one. */
-  known: KnownBlur[];
-}
-
-/** As it was `on` another screenshot, or on this one. */
-export interface KnownBlur extends BlurMark {
-  /** Earlier versions did not keep it. */
-  on?: string;
 }
 
 export interface PackageStep extends Omit<Step, 'guideId'> {
@@ -46,10 +35,8 @@ export interface GuidePackage {
   steps: PackageStep[];
   /** The same for steps that are gone: another copy of the guide may have them yet. */
   hidden?: (HiddenPicture & { stepId: string })[];
-  /** The cloud revision that it was made of: an earlier one than the last when its computer won a conflict. */
-  basedOn?: number;
-  /** Linked copies that are ordinary steps here or were deleted, as they were when they last came with their links. */
-  linked?: PackageStep[];
+  /** The cloud revision that somebody edited last, if this one has only followed reusable steps since. */
+  edited?: number;
 }
 
 /** A file name that means the same on every system and leads nowhere else. */

@@ -21,15 +21,14 @@ export function sanitizePackage(
   now = new Date().toISOString(),
   newId = randomId,
 ): GuidePackage {
-  const { guide, steps, hidden, basedOn, linked }: JsonObject = objectOrNull(input) ?? {};
+  const { guide, steps, hidden, edited }: JsonObject = objectOrNull(input) ?? {};
   const given = objectOrNull(guide);
   if (!given || !Array.isArray(steps)) throw new Error('This guide file is damaged');
   return {
     guide: sanitizeGuide(given, now, newId),
     steps: sanitizeSteps(steps, now, newId),
     ...(Array.isArray(hidden) && { hidden: objectsIn(hidden.slice(0, LIMITS.hidden)).flatMap(hiddenOfStep) }),
-    ...(Number.isSafeInteger(basedOn) && { basedOn: basedOn as number }),
-    ...(Array.isArray(linked) && { linked: sanitizeSteps(linked, now, newId) }),
+    ...(Number.isSafeInteger(edited) && { edited: edited as number }),
   };
 }
 

@@ -2,19 +2,10 @@ import { type Annotation, isBlur } from '../../annotations';
 import { TURNS, type Turned } from '../../annotations/imageTransform';
 import type { CaptureDetails, OcrLine, OcrWord } from '../../capture';
 import { defaultStepSettings, normalizeTextBlocks } from '../../defaults';
-import {
-  cutText,
-  type JsonObject,
-  listOrEmpty,
-  objectOrNull,
-  objectsIn,
-  oneOf,
-  textOr,
-  textsIn,
-} from '../../json';
+import { cutText, type JsonObject, listOrEmpty, objectOrNull, objectsIn, oneOf, textOr } from '../../json';
 import type { Branch, Callout, SharedStepLink, StepSettings, StepStatus } from '../../records';
 import { joinLines, readableText, unreadText } from '../../sensitive/readableText';
-import type { HiddenPicture, PackageStep, Retaken } from './guidePackage';
+import type { CountedBlur, HiddenPicture, PackageStep } from './guidePackage';
 import { LIMITS } from './limits';
 import { sanitizeAnnotations } from './sanitizeAnnotations';
 import { boundedOr, clampedOr, pointOrNull, rectOrNull, timeOr } from './values';
@@ -55,23 +46,18 @@ export function sanitizeStep(step: JsonObject, place: number, now: string): Pack
   };
 }
 
-const blursIn = (marks: unknown) => sanitizeAnnotations(marks).filter(isBlur);
+const blursIn = (marks: unknown): CountedBlur[] =>
+  sanitizeAnnotations(marks)
+    .filter(isBlur)
+    .map(({ changes, ...blur }: CountedBlur) =>
+      Number.isSafeInteger(changes) && changes! > 0 ? { ...blur, changes } : blur,
+    );
 
-export function hiddenPicture(given: JsonObject): HiddenPicture[] {
-  const picture = imageName(given.picture);
-  if (picture === null) return [];
-  const { blurs, uncovered, turned, cropped } = given;
-  return [
-    {
-      picture,
-      blurs: blursIn(blurs),
-      uncovered: blursIn(uncovered),
-      turned: turnedFrom(objectOrNull(turned)),
-      cropped: cropped === true,
-      retaken: retakenFrom(objectOrNull(given.retaken)),
-      copyOf: typeof given.copyOf === 'string' ? cutText(given.copyOf, LIMITS.id) : null,
-    },
-  ];
+export function hiddenPicture({ picture, blurs, uncovered, turned }: JsonObject): HiddenPicture[] {
+  const name = imageName(picture);
+  if (name === null) return [];
+  const from = turnedFrom(objectOrNull(turned));
+  return [{ picture: name, blurs: blursIn(blurs), uncovered: blursIn(uncovered), turned: from }];
 }
 
 function turnedFrom(given: JsonObject | null): Turned | null {
@@ -79,11 +65,6 @@ function turnedFrom(given: JsonObject | null): Turned | null {
   const turn = TURNS.find((turn) => turn === given?.turn);
   const size = rectOrNull({ x: 0, y: 0, ...objectOrNull(given?.size) });
   return picture && turn && size ? { picture, turn, size: { width: size.width, height: size.height } } : null;
-}
-
-function retakenFrom(given: JsonObject | null): Retaken | null {
-  const picture = imageName(given?.picture);
-  return picture === null ? null : { picture, known: blursIn(given?.known) };
 }
 
 /** Files of earlier versions hold the text under blurs too. */
@@ -156,10 +137,9 @@ function branch(given: JsonObject, place: number): Branch {
 }
 
 function sharedLink(given: JsonObject): SharedStepLink | null {
-  const { guideId, insertId, stamp, behind } = given;
+  const { guideId, insertId, stamp } = given;
   if ([guideId, insertId, stamp].some((part) => typeof part !== 'string')) return null;
   const original = objectOrNull(given.original);
-  const leftAt = timeOr(given.leftAt, null);
   return {
     guideId: cutText(guideId, LIMITS.id),
     insertId: cutText(insertId, LIMITS.id),
@@ -171,8 +151,6 @@ function sharedLink(given: JsonObject): SharedStepLink | null {
         orderIndex: boundedOr(original.orderIndex, 0),
       },
     }),
-    ...(Array.isArray(behind) && { behind: textsIn(behind).map((id) => cutText(id, LIMITS.id)) }),
-    ...(leftAt && { leftAt }),
   };
 }
 

@@ -1,4 +1,3 @@
-import { type Annotation, isBlur } from '@shared/annotations';
 import { pictureAddress } from '@shared/pictureAddress';
 import type { Step } from '@shared/records';
 import { confirm, toast } from '@/components/dialogs';
@@ -59,26 +58,17 @@ export async function cropSameSizeSteps(step: Step): Promise<void> {
 
 export async function copySelectionTo(step: Step, targets: string[]): Promise<void> {
   const marks = selectedMarks();
-  const blurs = marks.filter(isBlur);
-  // What is hidden in linked steps is hidden in their set too, so blurs stay there.
-  const leftOut = blurs.length > 0 ? 'Reusable steps only got the blurs' : undefined;
-  const ids = blurs.length === marks.length ? targets : changeable(targets, isLinked, leftOut);
+  const steps = changeable(targets);
+  if (marks.length === 0 || steps.length === 0) return;
   await saveNow();
-  const others = targets.filter((id) => !ids.includes(id));
-  const changed = (await copyMarks(step, marks, ids)) + (await copyMarks(step, blurs, others));
-  if (changed > 0) toast(`Copied ${plural(marks.length, 'annotation')} to ${plural(changed, 'step')}`);
-}
-
-async function copyMarks(step: Step, marks: Annotation[], targets: string[]): Promise<number> {
-  if (marks.length === 0 || targets.length === 0) return 0;
   const ids = marks.map(({ id }) => id);
-  const changed = await attempt(() => api.steps.copyAnnotations(step.id, ids, targets));
+  const changed = await attempt(() => api.steps.copyAnnotations(step.id, ids, steps));
   await attempt(() => useEditor.getState().reload());
-  if (!changed) return 0;
+  if (!changed) return;
   // Copies of a scan's blurs are the person's own, and go when the edit is undone.
-  annotate().session?.claim(targets.flatMap((id) => stepById(id)?.annotations.slice(-ids.length) ?? []));
+  annotate().session?.claim(steps.flatMap((id) => stepById(id)?.annotations.slice(-ids.length) ?? []));
   useAnnotate.setState({ edited: true });
-  return changed;
+  toast(`Copied ${plural(marks.length, 'annotation')} to ${plural(changed, 'step')}`);
 }
 
 export async function frameAllSteps(): Promise<void> {

@@ -200,17 +200,9 @@ test('a text is not hidden again under a solid cover, here or in other steps', a
 
 const FIX = 'Edit them in their own editor, or unlink them first.';
 
-test.each([
-  ['marks', [mark('a')], '', [`Reusable steps were left out. ${FIX}`, 'Copied 1 annotation to 1 step']],
-  ['blurs', [BLUR], 'blur', ['Copied 1 annotation to 2 steps']],
-  [
-    'blurs and marks',
-    [mark('a'), BLUR],
-    'blur',
-    [`Reusable steps only got the blurs. ${FIX}`, 'Copied 2 annotations to 2 steps'],
-  ],
-])('of copied %s and frames, reusable steps get what stays when their set changes', async (...row) => {
-  const [, marks, inLinked, told] = row;
+test('reusable steps are left out of copied marks and frames', async () => {
+  const told = [`Reusable steps were left out. ${FIX}`, 'Copied 2 annotations to 1 step'];
+  const marks = [mark('a'), BLUR];
   const set = await api.shared.create(guideId, [second], 'Set');
   const [third] = await api.steps.addImages(guideId, [picture(3)], null);
   await editor().reload();
@@ -237,7 +229,7 @@ test.each([
     expect((await stored(linked)).settings.sharedFrom?.stamp).toContain('Renamed'),
   );
   expect(await shown()).toEqual(before);
-  expect((await storedKinds(linked)).join()).toBe(inLinked);
+  expect(await storedKinds(linked)).toEqual([]);
 });
 
 test('a blur of a background scan that ends after closing survives undoing', async () => {
@@ -302,17 +294,6 @@ test('undoing a turn puts the clicked control back and drops the turned words', 
   expect(await api.steps.ocrWords(first)).toMatchObject([{ text: 'Upright' }]);
 });
 
-test('undoing a turn leaves a blur that was drawn elsewhere since', async () => {
-  const edits = { annotations: [], crop: null, click: null, capture: null };
-  await api.steps.turnImage(first, picture(3), edits, 'flip-vertical');
-  await annotate().reloadStep();
-  await annotate().close();
-  const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 0, width: 1, height: 1 } as const;
-  await api.steps.setImageEdits(first, { annotations: [blur], crop: null });
-  await editor().undo();
-  expect(await storedKinds()).toEqual(['blur']);
-});
-
 test.each([
   ['drawing', [], [BLUR], 'undo'],
   ['enlarging', [BLUR], [{ ...BLUR, width: 20 }], 'undo'],
@@ -329,20 +310,6 @@ test.each([
   await api.steps.setImageEdits(first, { annotations, crop: null });
   await editor()[kind]();
   expect((await stored()).annotations).toEqual(annotations);
-});
-
-test('a blur that was drawn before a turn and enlarged elsewhere since outlasts undoing both', async () => {
-  const size = { width: 1, height: 1 };
-  addMarks([BLUR]);
-  await saveNow();
-  const turned = turnStep('flip-vertical', await stored(), size);
-  await api.steps.turnImage(first, picture(3), turned, 'flip-vertical');
-  await annotate().reloadStep();
-  await annotate().close();
-  const [blur] = turned.annotations as [typeof BLUR];
-  await api.steps.setImageEdits(first, { annotations: [{ ...blur, width: 30 }], crop: null });
-  await editor().undo();
-  expect((await stored()).annotations).toEqual([{ ...BLUR, width: 30 }]);
 });
 
 test('words under a blur are answered as they are, and stay masked in the library', async () => {
