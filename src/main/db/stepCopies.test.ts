@@ -1,6 +1,7 @@
 import type { Annotation } from '@shared/annotations';
 import type { Branch } from '@shared/records';
 import { describe, expect, it } from 'vitest';
+import { GuideRepo } from './guides';
 import { TestGuide, testGuide } from './testSteps';
 
 const choice = (target: string): Branch => ({ id: target, label: 'If so', target });
@@ -94,6 +95,25 @@ describe('importing', () => {
     });
     expect(guide.steps.ocrWords(created[0]!)).toEqual(words);
     expect(guide.steps.require(created[1]!).imagePath).toBe(nameOf('1.png'));
+  });
+
+  it('brings the values of the placeholders that the steps use, where the guide lacks them', () => {
+    const source = testGuide('A B');
+    const ids = source.ids('AB');
+    const guides = new GuideRepo(source.db);
+    const own = new TestGuide(source.db, 'X');
+    const define = (id: string, values: Record<string, string>) => {
+      const placeholders = Object.entries(values).map(([key, value]) => ({ key, value }));
+      guides.update(id, { settings: { placeholders } });
+    };
+    define(source.id, { Hotline: '0800 1', Owner: 'Ann', Unused: 'x' });
+    define(own.id, { owner: 'Bob' });
+    source.steps.update(source.find('A'), { description: '<p>Call [[hotline]]</p>', title: 'Ask [[Owner]]' });
+    own.steps.importSteps(ids, own.id, null);
+    expect(guides.require(own.id).settings.placeholders).toEqual([
+      { key: 'owner', value: 'Bob' },
+      { key: 'Hotline', value: '0800 1' },
+    ]);
   });
 
   it('refuses a wrong guide or place and leaves no copies behind', () => {

@@ -3,6 +3,7 @@ import { parseJson } from '@shared/json';
 import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
 import { selectionRoots, subtree } from '@shared/steptree';
+import { copyPlaceholders } from './copyPlaceholders';
 import { copyStepRows, retargetLinks, uuidFrom } from './copyStepRows';
 import { transaction } from './database';
 import { renameHidden } from './hidden';
@@ -57,6 +58,11 @@ export function importSteps(
     const roots = selectionRoots(items, ids);
     const blocks = roots.flatMap((root) => [...subtree(items, root)]);
     const copies = copyStepRows(steps.db, blocks, toGuideId, steps.clock());
+    copyPlaceholders(
+      steps.db,
+      blocks.map((id) => steps.require(id)),
+      toGuideId,
+    );
     retargetLinks(steps.db, copies);
     const created = [...copies.values()];
     unlinkParts(steps, copies, fromGuideId, toGuideId);

@@ -6,6 +6,7 @@ import type { SharedStepLink, Step } from '@shared/records';
 import { relinkStep } from '@shared/stepLinks';
 import { childrenOf, flattenSteps, placementsFrom, type TreeItem } from '@shared/steptree';
 import { pictureNames } from '@shared/transfer/package/guidePackage';
+import { copyPlaceholders } from '../db/copyPlaceholders';
 import { idInCopy } from '../db/copyStepRows';
 import { type Db, transaction } from '../db/database';
 import { hiddenOn, mergeHidden, onStep, withBlursOf } from '../db/hidden';
@@ -133,7 +134,8 @@ export class LinkedCopies {
       `INSERT INTO steps (id, guide_id, order_index, created_at, updated_at) VALUES (?, ?, 0, ?, ?)
        ON CONFLICT (id) DO NOTHING`,
     );
-    let isChanged = false;
+    const originals = wanted.map(({ original }) => original);
+    let isChanged = copyPlaceholders(this.db, originals, guideId);
     for (const { id, original, link } of wanted) {
       const isNew = add.run(id, guideId, now, now).changes > 0;
       const { settings: own, ...step } = this.steps.require(id);

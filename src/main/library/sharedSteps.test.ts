@@ -53,6 +53,19 @@ test('a set takes the chosen steps, and a linked copy stands in their place', ()
   expect(guides.list({ reusable: true })).toHaveLength(2);
 });
 
+test('the values of placeholders go with the steps into the set and the guides that use it', () => {
+  const placeholders = [{ key: 'Hotline', value: '0800 1' }];
+  guides.update(guide.id, { settings: { placeholders } });
+  guide.steps.update(guide.find('A'), { description: '<p>Call [[Hotline]]</p>' });
+  const set = shared.create(guide.id, guide.ids('A'), 'Set');
+  const other = new TestGuide(guide.db, 'X');
+  shared.insert(set.id, other.id, null);
+  expect([set.id, other.id].map((id) => guides.require(id).settings.placeholders)).toEqual([
+    placeholders,
+    placeholders,
+  ]);
+});
+
 test('choices and links of other steps lead to the copy that took the place of their step', () => {
   const [b, c] = guide.ids('BC') as [string, string];
   const branches = [b, c, 'end'].map((target) => ({ id: target, label: '', target }));
