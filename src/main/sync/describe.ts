@@ -1,24 +1,22 @@
-import type { SyncState, SyncStatus } from '@shared/cloud/sync';
+import type { SyncedGuide, SyncState, SyncStatus } from '@shared/cloud/sync';
 import type { SyncList } from './answers';
 import { type SyncLink, stateOf } from './links';
 
+/** Guides that need a decision come first. */
+const inOrder = (a: SyncedGuide, b: SyncedGuide) =>
+  Number(b.state === 'conflict') - Number(a.state === 'conflict') || a.title.localeCompare(b.title);
+
 export function describe(list: SyncList, links: SyncLink[]): Pick<SyncStatus, 'guides' | 'cloudOnly'> {
   const linked = new Set(links.map(({ cloudId }) => cloudId));
+  const guides = links.flatMap((link) => {
+    const { guideId, cloudId, title, revision, syncedAt } = link;
+    const cloudRevision = list.guides.get(cloudId)?.revision;
+    if (cloudRevision === undefined) return [];
+    const state = stateOf(link, cloudRevision);
+    return { guideId, cloudId, title, state, revision, cloudRevision, syncedAt };
+  });
   return {
-    guides: links.flatMap((link) => {
-      const { guideId, cloudId, title, revision, syncedAt } = link;
-      const cloudRevision = list.guides.get(cloudId)?.revision;
-      if (cloudRevision === undefined) return [];
-      return {
-        guideId,
-        cloudId,
-        title,
-        state: stateOf(link, cloudRevision),
-        revision,
-        cloudRevision,
-        syncedAt,
-      };
-    }),
+    guides: guides.sort(inOrder),
     cloudOnly: [...list.guides.values()].filter(({ id }) => !linked.has(id)),
   };
 }
