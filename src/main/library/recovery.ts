@@ -7,7 +7,6 @@ import { moveDatabase } from '../db/moveDatabase';
 import { backupsIn } from '../transfer/backup/backupFolder';
 import { BACKUP_STATE, readBackupState } from '../transfer/backup/backupState';
 import { applyPendingRestore, BEFORE_RESTORE, requestRestore } from '../transfer/backup/fullRestore';
-import { removeRestoreNote } from '../transfer/backup/restoreNote';
 
 /** Told to the person once the main window is ready. */
 export interface StartupNotice {
@@ -142,7 +141,6 @@ function setAside(dataDir: string, file: string): string {
   const dir = freePath(join(dataDir, `damaged-library-${stamp}`));
   mkdirSync(dir, { recursive: true });
   moveDatabase(file, join(dir, DB_FILE));
-  removeRestoreNote(dataDir);
   return dir;
 }
 

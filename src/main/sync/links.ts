@@ -38,6 +38,9 @@ const SENT = 'sent ';
 /** Before the change time of a guide that was in step until linked copies followed their set, or it their hiding. */
 const FOLLOWED = 'followed ';
 
+/** Before what this column held in the backup, as long as newer revisions wait for the person. */
+const RESTORED = 'restored ';
+
 /** Whether the guide changed only as it does on every computer. */
 export const hasFollowed = ({ localUpdatedAt, updatedAt }: SyncLink): boolean =>
   localUpdatedAt === FOLLOWED + updatedAt;
@@ -133,6 +136,14 @@ export class SyncLinks {
       .run({ account, ids: JSON.stringify([...cloudIds]) });
   }
 
+  /** For a guide that the cloud has no newer revision of: later ones come in by themselves again. */
+  unmarkRestored({ guideId, localUpdatedAt }: SyncLink): void {
+    if (localUpdatedAt.startsWith(RESTORED))
+      this.db
+        .prepare('UPDATE guide_sync SET local_updated_at = ? WHERE guide_id = ?')
+        .run(localUpdatedAt.slice(RESTORED.length), guideId);
+  }
+
   /**
    * Notes what is about to become a revision: when the answer is lost, only this tells it from another computer's.
    * A new cloud guide has revision 0 until then.
@@ -206,34 +217,30 @@ export function noteUnsent(db: Db, guideId: string): void {
   noteFollowed(db, guideId, time, time);
 }
 
-/** Revisions by the ids of cloud guides. */
-export type CloudRevisions = Record<string, number>;
-
-/** What a library knows of cloud guides. */
-export interface CloudKnowledge {
-  /** Those that it has, counting what its last uploads may have become. */
-  revisions: CloudRevisions;
-  /** The ids of those that are no longer synced here. */
+/** What a restored library takes over from the one that it replaces. */
+export interface SyncedBefore {
+  /** Whether it kept guides in the cloud. */
+  isSynced: boolean;
+  /** The ids of cloud guides that are no longer synced here. */
   stopped: string[];
 }
 
-export function cloudKnowledge(db: Db): CloudKnowledge {
-  const links = db.prepare('SELECT cloud_id, revision + (local_updated_at LIKE ?) FROM guide_sync').raw();
-  return {
-    revisions: Object.fromEntries(links.all(`${SENT}%`) as [string, number][]),
-    stopped: db.prepare('SELECT cloud_id FROM guide_sync WHERE guide_id IS NULL').pluck().all() as string[],
-  };
+export function syncedIn(db: Db): SyncedBefore {
+  const cloudIds = (condition: string) =>
+    db.prepare(`SELECT cloud_id FROM guide_sync WHERE guide_id ${condition}`).pluck().all() as string[];
+  return { isSynced: cloudIds('IS NOT NULL').length > 0, stopped: cloudIds('IS NULL') };
 }
 
 /**
- * Marks the guides that a restored library takes back behind these revisions. Sync would bring them in again at
- * once; now it leaves the choice to the person.
+ * Marks all guides as restored. Where the cloud has a newer revision, the person chooses, as sync would take the restore
+ * back; where it has none, the next pass takes the mark away.
  */
-export function markTakenBack(restored: Db, seen: CloudRevisions): void {
-  const mark = restored.prepare(
-    "UPDATE guide_sync SET local_updated_at = '' WHERE cloud_id = ? AND revision < ?",
-  );
-  for (const link of Object.entries(seen)) mark.run(link);
+export function markRestored(restored: Db): void {
+  restored
+    .prepare(
+      `UPDATE guide_sync SET local_updated_at = @mark || local_updated_at WHERE local_updated_at NOT LIKE @mark || '%'`,
+    )
+    .run({ mark: RESTORED });
 }
 
 /** Ends links of a restored library that had ended before: the next edit would go to the cloud without a word. */

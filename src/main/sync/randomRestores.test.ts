@@ -1,25 +1,16 @@
-import { readdirSync, renameSync, rmSync } from 'node:fs';
+import { renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { flatten } from '@shared/steptree';
 import { expect, it } from 'vitest';
-import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
-import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { TestInstallation } from '../../../test/support/cloudService/testInstallation';
 import { picker, seeds, unsteadily } from '../../../test/support/cloudService/unsteady';
 import { ownOutcome, travelled, type UndoEntry } from '../../renderer/src/editor/undoEntry';
-import { openForeign } from '../db/check';
-import { DB_FILE, type Db } from '../db/database';
-import { testFolder, testLibrary } from '../db/testLibrary';
-import { writeBackup } from '../transfer/backup/backupFile';
+import type { Db } from '../db/database';
 import { backupGuides } from '../transfer/backup/backupGuides';
 import { backupWork } from '../transfer/backup/backupWork';
-import {
-  applyPendingRestore,
-  finishInterruptedRestore,
-  requestRestore,
-} from '../transfer/backup/fullRestore';
+import { finishInterruptedRestore } from '../transfer/backup/fullRestore';
 import { Importer } from '../transfer/importer';
-import { TestTransfer } from '../transfer/testTransfer';
 
 /** All titles of steps in a library, also those of deleted steps and in versions. */
 function titlesIn(db: Db): string[] {
@@ -33,9 +24,10 @@ interface Change extends UndoEntry {
 
 const isEdit = (title: string) => title.startsWith('Edit');
 
-/** An installation with backups, which can take the place of its library. */
-class Installation {
+class Installation extends TestInstallation {
   readonly edits: string[] = [];
+  /** What was in the libraries that backups took the place of. */
+  private readonly replaced: string[] = [];
   /** What is in each backup, by its path. */
   readonly backups = new Map<string, string[]>();
   /** By guide, what the person took back here. Only a decision may bring it here again. */
@@ -44,17 +36,6 @@ class Installation {
   readonly deleted = new Map<string, number>();
   /** What the person can undo and redo, with the guide. */
   readonly changes: Record<'undo' | 'redo', Change[]> = { undo: [], redo: [] };
-  computer: TestComputer;
-  private readonly userData = testFolder();
-  private readonly dataDir = join(this.userData, 'data');
-
-  constructor(private readonly service: CloudStandIn) {
-    this.computer = this.open();
-  }
-
-  private open(): TestComputer {
-    return new TestComputer(this.service, new TestTransfer(testLibrary(this.dataDir)));
-  }
 
   /** What persons wrote, in the order of the guide. */
   live(guideId: string): string[] {
@@ -109,11 +90,10 @@ class Installation {
     }
   }
 
-  async backUp(): Promise<void> {
-    const path = join(this.userData, `${this.backups.size}-${Date.now()}.dovra-backup`);
-    const source = { dataDir: this.dataDir, userData: this.userData, version: '1' };
-    await writeBackup(path, source, { createdAt: '', auto: false });
+  override async backUp(): Promise<string> {
+    const path = await super.backUp();
     this.backups.set(path, titlesIn(this.computer.library.db));
+    return path;
   }
 
   deleteBackup(path: string): void {
@@ -121,17 +101,15 @@ class Installation {
     this.backups.delete(path);
   }
 
-  async restore(path: string, isCutOff: boolean): Promise<void> {
+  async restoreAll(path: string, isCutOff: boolean): Promise<void> {
     for (const [id, revision] of this.deleted) if (this.revisionOf(id) >= revision) this.deleted.delete(id);
-    this.computer.library.db.close();
-    requestRestore(this.userData, path);
-    expect((await applyPendingRestore(this.userData, this.dataDir)).failure).toBeNull();
-    if (isCutOff) {
+    this.replaced.push(...titlesIn(this.computer.library.db));
+    await this.restore(path, () => {
+      if (!isCutOff) return;
       // As a kill between the two moves leaves it.
       renameSync(this.dataDir, join(this.userData, 'data-restoring'));
       finishInterruptedRestore(this.userData, this.dataDir);
-    }
-    this.computer = this.open();
+    });
     this.changes.undo = [];
     this.changes.redo = [];
   }
@@ -155,16 +133,9 @@ class Installation {
     expect(imported).toMatchObject([{ guideId }]);
   }
 
-  /** What is still somewhere on this computer. */
+  /** What is still somewhere on this computer, or was in a library that a restore replaced. */
   kept(): string[] {
-    const replaced = readdirSync(this.userData).filter((name) => name.startsWith('data-before-restore'));
-    const inReplaced = replaced.flatMap((name) => {
-      const db = openForeign(join(this.userData, name, DB_FILE));
-      const titles = titlesIn(db);
-      db.close();
-      return titles;
-    });
-    return [...titlesIn(this.computer.library.db), ...inReplaced, ...[...this.backups.values()].flat()];
+    return [...titlesIn(this.computer.library.db), ...this.replaced, ...[...this.backups.values()].flat()];
   }
 }
 
@@ -298,7 +269,7 @@ it.each(seeds(2))(
         () => side.backUp(),
         () => side.backups.size > 2 && side.deleteBackup(backup),
         async () => {
-          await side.takeBack(ids, () => side.restore(backup, pick([true, false])));
+          await side.takeBack(ids, () => side.restoreAll(backup, pick([true, false])));
           for (const id of side.deleted.keys()) side.takenBack.delete(id);
         },
         () => side.takeBack([id], () => side.bringBack(backup, id)),

@@ -313,6 +313,7 @@ export class SyncClient {
       const inCloud = list.guides.get(cloudId);
       // Without an answer it stays a conflict until the next list.
       if (inCloud && inCloud.revision > link.revision) await this.settleUpload(link).catch(() => {});
+      else if (inCloud) this.links.unmarkRestored(link);
       if (inCloud) continue;
       if (list.deleted.has(cloudId) || link.account === account) this.dropRemoved(link);
     }

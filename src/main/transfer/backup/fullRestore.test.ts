@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
@@ -71,32 +71,20 @@ test('a backup takes the place of the library, which stays beside it', async () 
   expect(folders()).toEqual(['data', 'data-before-restore']);
 });
 
-test('a restore deletes only a library that was restored itself and is still in its backup', async () => {
-  const change = (sql: string) => {
-    const db = openDatabase(join(dataDir, DB_FILE));
-    db.exec(sql);
-    db.close();
-  };
-  const fileOf = (title: string) => join(userData, `${title}.dovra-backup`);
-  const restored = async (title: string) => {
-    await backUp(title);
-    renameSync(backup(), fileOf(title));
-    requestRestore(userData, fileOf(title));
-    expect(await restore()).toBeNull();
-    return folders()
-      .slice(1)
-      .map((name) => titles(join(userData, name))[0]);
-  };
+test('the three libraries that were replaced last stay', async () => {
   writeLibrary(dataDir, 'Mine').close();
-  expect(await restored('Monday')).toEqual(['Mine']);
-  // Only the application wrote to it.
-  change("UPDATE guide_sync SET revision = 9; INSERT INTO search_meta VALUES ('g', 'guide', '', 1)");
-  expect(await restored('Wednesday')).toEqual(['Mine']);
-  change("UPDATE guides SET title = 'Edited'");
-  expect(await restored('Thursday')).toEqual(['Edited', 'Mine']);
-  rmSync(fileOf('Thursday'));
-  expect(await restored('Friday')).toEqual(['Thursday', 'Mine', 'Edited']);
-  expect(await restored('Saturday')).toEqual(['Thursday', 'Mine', 'Edited']);
+  const replaced = [];
+  for (const title of ['Monday', 'Tuesday', 'Wednesday', 'Thursday']) {
+    await backUp(title);
+    expect(await restore()).toBeNull();
+    replaced.push(folders().flatMap((name) => titles(join(userData, name))[0] ?? []));
+  }
+  expect(replaced).toEqual([
+    ['Monday', 'Mine'],
+    ['Tuesday', 'Monday', 'Mine'],
+    ['Wednesday', 'Tuesday', 'Monday', 'Mine'],
+    ['Thursday', 'Wednesday', 'Tuesday', 'Monday'],
+  ]);
 });
 
 test('all but a damaged picture comes back, and the steps that lack it are named', async () => {
@@ -148,36 +136,6 @@ test.each([
   expect(await restore()).toBeNull();
   expect(titles()).toEqual(['Mine', 'picture of Mine']);
   expect(folders()).toEqual(['data']);
-});
-
-test('a synced guide that goes back behind its cloud copy counts as changed here', async () => {
-  const synced = (id: string, revision: number) => `
-    INSERT INTO guides (id, title, created_at, updated_at) VALUES ('${id}', '', '', '');
-    INSERT INTO guide_sync VALUES ('${id}', 'cloud ${id}', ${revision}, 'then', '', '');`;
-  const mine = writeLibrary(dataDir, 'Mine');
-  mine.exec(synced('edited since', 5) + synced('as it was', 3) + synced('sending', 6));
-  mine.exec("UPDATE guide_sync SET local_updated_at = 'sent now' WHERE guide_id = 'sending'");
-  mine.close();
-  const links = async (sql: string) => {
-    await backUp('Theirs', sql);
-    expect(await restore()).toBeNull();
-    const db = openDatabase(join(dataDir, DB_FILE));
-    const links = db.prepare('SELECT guide_id, local_updated_at FROM guide_sync ORDER BY rowid').raw().all();
-    db.close();
-    return links;
-  };
-  expect(
-    await links(synced('edited since', 2) + synced('as it was', 3) + synced('deleted since', 3)),
-  ).toEqual([
-    ['edited since', ''],
-    ['as it was', 'then'],
-    ['deleted since', 'then'],
-  ]);
-  // Older than the library that was replaced first, and newer than the one that is replaced now.
-  expect(await links(synced('edited since', 4) + synced('sending', 6))).toEqual([
-    ['edited since', ''],
-    ['sending', ''],
-  ]);
 });
 
 test('a guide whose sync was stopped stays so after restores, unless it was kept again', async () => {

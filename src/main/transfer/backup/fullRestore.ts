@@ -4,21 +4,22 @@ import { basename, dirname, join } from 'node:path';
 import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { placesOf } from '@shared/transfer/lostPictures';
 import { replaceFile } from '../../atomic';
+import { checkLibraryFile, openForeign } from '../../db/check';
 import { DB_FILE, openDatabase } from '../../db/database';
-import { uniquePath } from '../../export/names';
 import { owedScans, PENDING_SCANS } from '../../scan/pendingScans';
-import { type CloudKnowledge, markIncomplete, markTakenBack, stopAgain } from '../../sync/links';
+import { markIncomplete, markRestored, type SyncedBefore, stopAgain, syncedIn } from '../../sync/links';
 import { stepsFromDb } from '../guidePackage';
 import { type Archive, unlessDamaged } from '../zip/archive';
 import { openBackup, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
-import { contentOf, isInItsBackup, seenOfCloud, writeRestoreNote } from './restoreNote';
 
 const REQUEST = 'pending-restore.json';
 /** Where a backup is unpacked and checked before anything else changes. */
 const STAGING = 'data-restoring';
 /** Where the data folder stays that the last restore replaced. */
 export const BEFORE_RESTORE = 'data-before-restore';
+/** Where those of earlier restores stay. The oldest one goes. */
+const REPLACED = [BEFORE_RESTORE, `${BEFORE_RESTORE}-2`, `${BEFORE_RESTORE}-3`];
 
 /** Asks for this backup in the place of the library, which no one may have open while that happens. */
 export function requestRestore(userData: string, backup: string): void {
@@ -44,7 +45,7 @@ export async function applyPendingRestore(userData: string, dataDir: string): Pr
   const staging = join(userData, STAGING);
   try {
     const damaged = await stage(backup, staging);
-    const lostPictures = prepareStaged(staging, { backup, damaged, seen: seenOfCloud(dataDir) });
+    const lostPictures = prepareStaged(staging, damaged, syncedBefore(dataDir));
     replaceLibrary(userData, dataDir);
     return { failure: null, lostPictures };
   } catch (error) {
@@ -105,20 +106,26 @@ async function writeOtherFiles(backup: Archive, staging: string): Promise<GuideP
   return damaged;
 }
 
-interface Staged {
-  backup: string;
-  damaged: GuidePictures;
-  seen: CloudKnowledge;
+/** Nothing for a new computer or a damaged library: whoever lost work wants what is newer in the cloud. */
+function syncedBefore(dataDir: string): SyncedBefore {
+  const file = join(dataDir, DB_FILE);
+  if (!existsSync(file) || checkLibraryFile(file, { requireTables: ['guide_sync'] }))
+    return { isSynced: false, stopped: [] };
+  const db = openForeign(file);
+  try {
+    return syncedIn(db);
+  } finally {
+    db.close();
+  }
 }
 
-/** Holds sync back and leaves a note for the next restore. Answers where pictures are missing. */
-function prepareStaged(staging: string, { backup, damaged, seen }: Staged): string[] {
+/** Keeps sync from undoing the restore. Answers where pictures are missing. */
+function prepareStaged(staging: string, damaged: GuidePictures, before: SyncedBefore): string[] {
   const db = openDatabase(join(staging, DB_FILE));
   try {
-    markTakenBack(db, seen.revisions);
-    stopAgain(db, seen.stopped);
+    if (before.isSynced) markRestored(db);
+    stopAgain(db, before.stopped);
     markIncomplete(db, [...damaged.keys()]);
-    writeRestoreNote(staging, { backup, content: contentOf(db), revisions: seen.revisions });
     const titleOf = db.prepare('SELECT title FROM guides WHERE id = ?').pluck();
     return [...damaged].flatMap(([id, pictures]) => {
       const title = titleOf.get(id);
@@ -129,35 +136,20 @@ function prepareStaged(staging: string, { backup, damaged, seen }: Staged): stri
   }
 }
 
-/** An earlier library that was replaced makes way for this one, under another name. */
 function replaceLibrary(userData: string, dataDir: string): void {
-  const before = join(userData, BEFORE_RESTORE);
-  let earlier: string | null = null;
-  let isDispensable = false;
   if (existsSync(dataDir)) {
-    if (existsSync(before)) {
-      isDispensable = isInItsBackup(dataDir);
-      earlier = uniquePath(userData, BEFORE_RESTORE, '');
-      renameSync(before, earlier);
-    }
-    renameSync(dataDir, before);
+    makeRoom(REPLACED.map((name) => join(userData, name)));
+    renameSync(dataDir, join(userData, BEFORE_RESTORE));
   }
   moveStaged(userData, dataDir);
-  if (earlier && isDispensable) dropReplaced(userData, earlier);
 }
 
-/** Removes the library that was just replaced, and puts the earlier one back into its place. */
-function dropReplaced(userData: string, earlier: string): void {
-  const before = join(userData, BEFORE_RESTORE);
-  const staging = join(userData, STAGING);
-  try {
-    // Under this name, the next restore removes what a run that is cut off leaves of it.
-    renameSync(before, staging);
-    renameSync(earlier, before);
-    rmSync(staging, { recursive: true, force: true });
-  } catch (error) {
-    console.error('[restore] A restored library that was replaced again stayed', error);
-  }
+/** Frees the first of these folders by moving each one to the next place. */
+function makeRoom([first, ...next]: string[]): void {
+  if (!first || !existsSync(first)) return;
+  makeRoom(next);
+  if (next[0]) renameSync(first, next[0]);
+  else rmSync(first, { recursive: true, force: true });
 }
 
 /** Moves the checked library into place, or else the one that was there before. */
