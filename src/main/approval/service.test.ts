@@ -142,6 +142,16 @@ test.for(['', 'Ann', 'Cy'])(
   },
 );
 
+test('going back to an earlier version takes no issued revision out of the document', async () => {
+  const { api, id, second, approve, guide } = await testApproval();
+  const first = (await approve('1.0')).settings.approval.approvedVersionId!;
+  await api.steps.update(second, { title: 'Copy' });
+  const { sop } = (await approve('2.0')).settings;
+  await api.versions.restore(first);
+  expect((await api.steps.list(id))[1]!.title).toBe('Print');
+  expect((await guide()).settings.sop).toEqual(sop);
+});
+
 /** The text that stored approvals hold a digest of. */
 async function approvedText(
   { api, id }: TestApproval,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Annotation } from '@shared/annotations';
+import { keepSignOff } from '@shared/export/applyApproval';
 import { cutText, listOrEmpty, objectOrNull, objectsIn, parseJson, textOr, textsIn } from '@shared/json';
 import type {
   Guide,
@@ -156,7 +157,7 @@ export class VersionRepo {
     const data = versionData(row.data);
     if (!data) throw new Error('This version is damaged and cannot be restored');
     const { guideId } = version;
-    const { approval, published, keepOffSites } = this.guides.require(guideId).settings;
+    const { sop, approval, published, keepOffSites } = this.guides.require(guideId).settings;
 
     this.create(guideId, `Before restoring ${new Date(version.createdAt).toLocaleString()}`);
     transaction(this.db, () => {
@@ -164,7 +165,11 @@ export class VersionRepo {
       // What was hidden since the version was saved stays hidden.
       this.steps.applySnapshot(guideId, data.steps, decidesNothing);
       // Approvals and publications happened outside the guide: going back does not undo them.
-      const settings: GuideSettings = { ...data.guide.settings, approval, published };
+      const settings: GuideSettings = {
+        ...data.guide.settings,
+        ...{ approval, published },
+        sop: keepSignOff(data.guide.settings.sop, { sop, approval }),
+      };
       // What was internal then shows again, and what was made internal since stays so.
       if (keepOffSites) settings.keepOffSites = true;
       this.db

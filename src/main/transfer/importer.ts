@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import { type ApprovalEvent, wasApproved } from '@shared/approval';
-import { returnedSop, withoutSignOff } from '@shared/export/applyApproval';
+import { keepSignOff, withoutSignOff } from '@shared/export/applyApproval';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
@@ -282,11 +282,7 @@ export class Importer {
       return { published, approval: { ...approval, status, history }, sop: sent.sop };
     }
     const unsigned = withoutSignOff(sent.sop, sent.approval);
-    return {
-      published,
-      approval,
-      sop: id === null ? unsigned : returnedSop(unsigned, sop, approval),
-    };
+    return { published, approval, sop: keepSignOff(unsigned, { sop, approval }) };
   }
 
   /**

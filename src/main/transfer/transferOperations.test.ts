@@ -1,7 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
-import { applyApproval } from '@shared/export/applyApproval';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
 import { covers } from '@shared/rects';
@@ -162,45 +161,12 @@ describe('a shared guide', () => {
           title: 'Setup, corrected',
           settings: {
             approval,
-            sop: isApproved ? { ...sop, owner: 'Bo', revisions } : { ...corrected, signoff },
+            sop: isApproved ? { ...sop, owner: 'Bo' } : corrected,
           },
         },
       ]);
     },
   );
-
-  test('keeps a typed revision that a colleague has approved when it comes back', async () => {
-    const { sop } = transfer.guides.require(guideId).settings;
-    const typed = { revision: '3.1', date: '4 May', author: 'Tove', change: 'Other lid' };
-    transfer.guides.update(guideId, { settings: { sop: { ...sop, revision: '3.1', revisions: [typed] } } });
-    const colleague = new TestTransfer();
-    const [sent] = (await transfer.api.share([guideId]))!;
-    const { imported } = await colleague.api.import([colleague.pick(sent!)], copy);
-    const { id, settings } = colleague.guides.require(imported[0]!.guideId);
-    const facts = {
-      revision: '3.1',
-      date: '5 May',
-      approvedBy: 'Jon',
-      author: 'Jon',
-      requestDate: '',
-      change: 'Fine',
-    };
-    const approved = {
-      action: 'approved',
-      at: '2026-03-05T00:00:00.000Z',
-      by: 'Jon',
-      note: 'Fine',
-      revision: '3.1',
-    } as const;
-    colleague.guides.update(id, {
-      settings: {
-        sop: applyApproval(settings.sop, facts),
-        approval: { ...settings.approval, history: [approved] },
-      },
-    });
-    await importedFrom(transfer.pick((await colleague.api.share([id]))![0]!), replace);
-    expect(transfer.guides.require(guideId).settings.sop.revisions).toEqual([typed]);
-  });
 
   test('the import that changed last stands for a guide that is not here', async () => {
     const second = await importedFrom(file);

@@ -1,4 +1,5 @@
 import { type Approval, wasApproved } from '../approval';
+import type { GuideSettings } from '../records';
 import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
 
 /** What an approval writes into the document. Dates are formatted as the person sees them. */
@@ -79,21 +80,16 @@ function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
   return own.length > 0 ? signed : [...signed, { role: 'Approved by', name: approvedBy, date }];
 }
 
-const isApprovedIn =
-  (history: Approval['history']) =>
-  ({ revision }: Pick<SopRevision, 'revision'>) =>
-    history.some((entry) => entry.action === 'approved' && entry.revision.trim() === revision.trim());
-
 /**
- * The document information of a copy, which nobody approved: without what approvals wrote into it. What a person typed
- * there stays. Only approvals date the sign-off table.
+ * The document information of a copy, which nobody approved: without the rows, names and dates that approvals wrote. What
+ * a person typed stays. Only approvals date the sign-off table.
  */
 export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
   const approvals = history.filter(({ action }) => action === 'approved');
   if (approvals.length === 0) return sop;
-  const isApproved = isApprovedIn(history);
+  const isApproved = (row: SopRevision) =>
+    approvals.some(({ revision }) => revision.trim() === row.revision.trim());
   const changes = [INITIAL, UPDATED, ...approvals.map(({ note }) => note)];
-  const people = history.map(({ by }) => by);
   const dates = [...sop.signoff, ...sop.revisions.filter(isApproved)].map(({ date }) => date);
   return {
     ...sop,
@@ -103,70 +99,16 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
       if (!isApproved(row)) return row;
       return changes.includes(row.change) ? [] : { ...row, date: '', author: '' };
     }),
-    signoff: sop.signoff.map(({ role, name, date }) => ({
-      role,
-      name: date && people.includes(name) ? '' : name,
-      date: '',
-    })),
+    signoff: sop.signoff.map((row) => (row.date ? { role: row.role, name: '', date: '' } : row)),
   };
 }
 
 /**
- * The document information that a copy brings back to its original. What an approval wrote here holds, and a blank in
- * the copy replaces nothing: an approval of the copy may have written there, which is then taken out.
+ * The document information that a returned file or an earlier version brings to a guide. Once the guide was approved, its
+ * own revisions and signatures stay as they are.
  */
-export function returnedSop(copy: SopInfo, own: SopInfo, approval: Approval): SopInfo {
-  const isApproved = isApprovedIn(approval.history);
-  // The three belong together: they tell what was approved, when and by whom. The copy may be of an older revision.
-  const { revision, effectiveDate, approver } = isApproved(own) || isApproved(copy) ? own : copy;
-  // A row that the copy lacks may be newer than the copy. An approved document loses none.
-  const keepsAll = () => wasApproved(approval);
-  // An approval of the copy may have written over the row of its revision.
-  const current = [own, copy].map((sop) => sop.revision.trim());
-  const stays = (row: SopRevision) => keepsAll() || current.includes(row.revision.trim());
-  const isSigned = ({ date }: SignoffRow) => date !== '';
-  return {
-    ...copy,
-    revision,
-    effectiveDate: effectiveDate || own.effectiveDate,
-    approver: approver || own.approver,
-    revisions: returnedRows(
-      copy.revisions,
-      own.revisions,
-      ['revision', 'change', 'date', 'author'],
-      isApproved,
-      stays,
-    ),
-    signoff: returnedRows(copy.signoff, own.signoff, ['role', 'name', 'date'], isSigned, keepsAll),
-  };
-}
-
-/** Approved or signed rows, which hold, are never changed or left out. Others stay or go when the copy lacks them. */
-function returnedRows<Row extends { [Field in keyof Row]: string }>(
-  copy: Row[],
-  own: Row[],
-  [key, text, ...more]: [keyof Row, keyof Row, ...(keyof Row)[]],
-  holds: (row: Row) => boolean,
-  stays: (row: Row) => boolean,
-): Row[] {
-  const left = [...own];
-  const partners = new Map<Row, Row>();
-  // The surest pairs of all rows first, so that a new row takes no other's partner.
-  for (const alike of [[key, text, ...more], [key, text], [key], [text, ...more]])
-    for (const row of copy.filter((row) => !partners.has(row))) {
-      // Beside a row that holds, a text that a person typed has a row of its own.
-      const fits = (known: Row) => !holds(known) || [known[text], '', INITIAL, UPDATED].includes(row[text]);
-      const isAlike = (known: Row) => alike.every((field) => known[field].trim() === row[field].trim());
-      const known = left.find((known) => isAlike(known) && fits(known));
-      if (!known) continue;
-      partners.set(row, known);
-      left.splice(left.indexOf(known), 1);
-    }
-  const rows = copy.map((row) => {
-    const known = partners.get(row);
-    const filled = Object.entries(row).filter(([, cell]) => cell !== '');
-    return known && holds(known) ? known : { ...row, ...known, ...Object.fromEntries(filled) };
-  });
-  for (const row of left) if (holds(row) || stays(row)) rows.splice(own.indexOf(row), 0, row);
-  return rows.slice(-MAX_ROWS);
+export function keepSignOff(arriving: SopInfo, { sop, approval }: Pick<GuideSettings, 'sop' | 'approval'>) {
+  if (!wasApproved(approval)) return arriving;
+  const { revision, effectiveDate, approver, revisions, signoff } = sop;
+  return { ...arriving, revision, effectiveDate, approver, revisions, signoff };
 }
