@@ -20,7 +20,6 @@ import { PlainError } from '../errors';
 import { keepInStep } from '../sync/links';
 import { compareApprovalContent } from './comparison';
 import { contentFingerprint, sha256 } from './fingerprint';
-import { underOldIds } from './underOldIds';
 
 interface ApprovalUses {
   guides: GuideRepo;
@@ -98,16 +97,15 @@ export class ApprovalService {
   }
 
   /**
-   * The fingerprints with the ids and the links to reusable steps that the guide had when it was approved: no reader sees
-   * whether a step is linked. Those in the history are without links, and earlier versions also covered the links' stamps.
+   * The fingerprints with the links to reusable steps that the guide had when it was approved: no reader sees whether a
+   * step is linked. Those in the history are without links, and earlier versions also covered the links' stamps.
    */
   private asApproved(guide: Guide): string[] {
-    const content = this.contentOf(guide.id);
+    const steps = this.contentOf(guide.id);
     const approved = this.approvedCopy(guide)?.steps ?? [];
-    const steps = underOldIds(content, approved);
     const links = new Map(approved.map(({ id, settings }) => [id, settings?.sharedFrom ?? null]));
     const hasLinks = [...links.values()].some(Boolean) || steps.some(({ settings }) => settings.sharedFrom);
-    if (!hasLinks && steps === content) return [];
+    if (!hasLinks) return [];
     return [null, { stamp: '' }, {}].map((stamp) =>
       contentFingerprint(guide, steps, this.context(), ({ id }) => {
         const link = stamp && links.get(id);
@@ -207,7 +205,7 @@ export class ApprovalService {
       const note = 'The approved version is no longer available for comparison.';
       return { available: false, revision, changes: [], note };
     }
-    const steps = underOldIds(this.contentOf(guideId), approved.steps);
+    const steps = this.contentOf(guideId);
     return {
       available: true,
       revision,
