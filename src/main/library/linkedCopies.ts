@@ -161,29 +161,15 @@ export class LinkedCopies {
       this.files.copyFile(original.guideId, guideId, file, nameOf(file));
     }
     const { title, description, status, skipped, crop, click, capture, settings } = original;
-    const [imagePath, originalImagePath] = [original.imagePath, original.originalImagePath].map(
-      (file) => file && nameOf(file),
-    ) as [string | null, string | null];
+    const imagePath = original.imagePath && nameOf(original.imagePath);
+    const originalImagePath = original.originalImagePath && nameOf(original.originalImagePath);
     const marks = original.annotations.map((mark) =>
       mark.kind === 'image' ? { ...mark, file: nameOf(mark.file) } : mark,
     );
     const known = imagePath && hiddenOn(this.db, id, imagePath);
-    return {
-      ...{
-        title,
-        description,
-        status,
-        skipped,
-        crop,
-        click,
-        capture,
-        settings,
-        imagePath,
-        originalImagePath,
-      },
-      annotations: known ? withBlursOf(known, marks) : marks,
-      deletedAt: null,
-    };
+    const annotations = known ? withBlursOf(known, marks) : marks;
+    const texts = { title, description, status, skipped, settings, deletedAt: null };
+    return { ...texts, imagePath, originalImagePath, annotations, crop, click, capture };
   }
 
   /** Another picture comes with its text, or it would have to be read again. */
