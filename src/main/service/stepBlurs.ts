@@ -34,6 +34,12 @@ export function stepBlurOperations({ steps, scan, followSets, notify }: StepUses
     return step?.imagePath === picture && step.deletedAt === null;
   }
 
+  /** A search in a picture also hides what it finds in those that were turned from it, which may be the shown one. */
+  function shownBlurs({ stepId }: HiddenOn): number {
+    const { deletedAt = '', annotations = [] } = steps.get(stepId) ?? {};
+    return deletedAt === null ? annotations.filter(isBlur).length : 0;
+  }
+
   /**
    * Searches the pictures of these steps, then those that they got in the meantime. Until it has passed a picture, that may
    * not leave the application. One that cannot be read keeps no other from being searched, and is a failure only where
@@ -66,10 +72,10 @@ export function stepBlurOperations({ steps, scan, followSets, notify }: StepUses
       const answer = { scanned: 0, blurred: 0 };
       try {
         await inEach(ids, async (on) => {
-          const blurred = await scan.scan(on.stepId, true, kinds, on.picture);
-          if (!isSeen(on)) return;
-          answer.blurred += blurred;
-          answer.scanned++;
+          const before = shownBlurs(on);
+          await scan.scan(on.stepId, true, kinds, on.picture);
+          answer.blurred += shownBlurs(on) - before;
+          if (isSeen(on)) answer.scanned++;
         });
       } finally {
         notify(answer);
@@ -93,7 +99,8 @@ export function stepBlurOperations({ steps, scan, followSets, notify }: StepUses
     ocrWords: (id) => scan.realWords(id),
 
     async redactText(ids, query, { mode, search = '', ...options }) {
-      const answer = { steps: 0, blurred: 0 };
+      const found = new Set<string>();
+      let blurred = 0;
       let changed = false;
       try {
         await inEach(ids, async (place) => {
@@ -105,16 +112,17 @@ export function stepBlurOperations({ steps, scan, followSets, notify }: StepUses
             on?.blurs ?? [],
           );
           if (!on || blurs.length === 0) return;
+          const before = shownBlurs(on);
           scan.hideOn(on, blurs);
           changed = true;
-          if (!isSeen(on)) return;
-          answer.steps++;
-          answer.blurred += blurs.length;
+          const added = shownBlurs(on) - before;
+          if (added > 0) found.add(on.stepId);
+          blurred += added;
         });
       } finally {
-        if (changed) notify(answer);
+        if (changed) notify(null);
       }
-      return answer;
+      return { steps: found.size, blurred };
     },
 
     copyAnnotations(sourceId, annotationIds, targetIds) {

@@ -264,6 +264,16 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   await eventually(async () => expect(await marks()).toEqual([0, 0, 0]));
 });
 
+test('a text that is found only before a screenshot was turned counts as hidden in the turned one', async () => {
+  const { api, scan } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const edits = { annotations: [], crop: null, click: null, capture: null };
+  await api.steps.turnImage(step!.id, picture(2), edits, 'rotate-right');
+  const found = { x: 0, y: 0, width: 1, height: 1 };
+  vi.spyOn(scan, 'areasOf').mockImplementation(async (on) => (on.picture === step!.imagePath ? [found] : []));
+  expect(await api.steps.redactText([step!.id], 'Falcon', {})).toEqual({ steps: 1, blurred: 1 });
+});
+
 test('a guide leaves the application only with what its reusable steps hide by now', async () => {
   const { api, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);

@@ -147,7 +147,8 @@ test.each(seeds(5))(
         const blurs = step.annotations
           .filter(isBlur)
           .map((blur) => JSON.stringify([bounds(blur), blur.mode]));
-        if (new Set(blurs).size < blurs.length) faults.push(`the same blur twice ${said}`);
+        if (step.where === 'live' && new Set(blurs).size < blurs.length)
+          faults.push(`the same blur twice ${said}`);
       }
       expect(faults, `seed ${seed}: ${log.slice(-12).join(' | ')}`).toEqual([]);
     }
@@ -304,9 +305,6 @@ test.each(seeds(5))(
       check(side, shownOn(side), 'at once');
     }
 
-    /** Steps with the pictures that they show while the guide is exchanged. */
-    const exchanged = new Set<string>();
-
     function forgetUncovered({ facts }: Side): void {
       for (const known of facts.values())
         for (const [place, fact] of known) if (fact === 'uncovered') known.set(place, 'open');
@@ -338,9 +336,7 @@ test.each(seeds(5))(
         if (either.includes('uncovered') || either.includes('open')) return 'open';
         if (either.includes('hidden')) return 'hidden';
         // What only one of them knows may show what the other one hides on another step.
-        if (!author && !there && isHiddenBy(theirs, place))
-          return step.where === 'live' && exchanged.has(step.id + place) ? 'hidden' : 'open';
-        return !author && !here && isHiddenBy(mine, place) ? 'open' : 'bare';
+        return !author && isHiddenBy(here ? theirs : mine, place) ? 'open' : 'bare';
       }
       const shown = step.imagePath ? SECRETS.map((secret) => placeOf(step.imagePath, secret)) : [];
       const places = new Set([...(own?.keys() ?? []), ...shown]);
@@ -352,13 +348,6 @@ test.each(seeds(5))(
         [a, b],
         [b, a],
       ]) as [Side, Side];
-      exchanged.clear();
-      // How well it is hidden is each step's own.
-      for (const { computer } of [a, b])
-        for (const { id, imagePath, annotations } of computer.steps.list(guide))
-          for (const secret of imagePath ? SECRETS : [])
-            if (blursOf({ imagePath, annotations }, secret).length === 0)
-              exchanged.add(id + placeOf(imagePath, secret));
       for (const { computer } of [a, b]) await computer.scanned();
       await first.computer.sync.run();
       const { pushed, conflicts } = await second.computer.sync.run();

@@ -53,7 +53,12 @@ test.each(seeds(5, 34))(
         const known = hidden[name as keyof typeof hidden];
         const live = steps.list(guide);
         for (const secret of live.flatMap((step) => secretsOn(step, true))) known.add(secret);
-        const earlier = versions.list(guide).flatMap(({ id }) => versions.get(id)!.steps);
+        // A step that came back after it was deleted may have shown the picture from the file.
+        const pictures = new Set(live.map(({ imagePath }) => imagePath));
+        const earlier = versions
+          .list(guide)
+          .flatMap(({ id }) => versions.get(id)!.steps)
+          .filter(({ picture }) => pictures.has(picture!.imagePath));
         const shown: Record<string, Shown[]> = {
           live,
           'in the trash': steps.listTrash(guide),

@@ -216,6 +216,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           expect(wait).toBeLessThan(10_000);
           await new Promise(setImmediate);
         }
+      await refreshCopies();
       await check();
       for (const state of await all()) {
         const key = fact(state.id, state.imagePath, SECRETS[0]!);
@@ -259,6 +260,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     }
 
     async function hide(ids: string[], secret: string): Promise<void> {
+      await refreshCopies();
+      await editor().reload();
       const steps = editor().steps.filter(({ id }) => ids.includes(id));
       await addBlurs('Hide text', editor().guideId!, ids, 'searched', ({ search }) =>
         api.steps.redactText(ids, secret, { search }),
@@ -294,6 +297,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         decide(editor().steps.find((step) => step.id === id)!, secret, true);
       },
       async scan() {
+        await refreshCopies();
+        await editor().reload();
         const { id } = shown();
         await editorActions.scan([id]);
         decideHidden(editor().steps.find((step) => step.id === id)!, SECRETS[0]!);
