@@ -1,13 +1,4 @@
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join, normalize, sep } from 'node:path';
 
 const UNFINISHED = '.unfinished';
@@ -54,15 +45,6 @@ export class GuideFiles {
     const path = inside(this.dirFor(guideId), file);
     if (!path) throw new Error(`Invalid image path: ${file}`);
     return path;
-  }
-
-  /** Whether two guides have the same picture. Those with a name such as "1.png" get another one in copies. */
-  isSame(file: string, guideId: string, other: string, otherGuideId: string): boolean {
-    if (file === other) return true;
-    const [path, otherPath] = [this.pathFor(guideId, file), this.pathFor(otherGuideId, other)];
-    const size = statSync(path, { throwIfNoEntry: false })?.size;
-    if (size === undefined || size !== statSync(otherPath, { throwIfNoEntry: false })?.size) return false;
-    return readFileSync(path).equals(readFileSync(otherPath));
   }
 
   copyGuide(fromId: string, toId: string): void {

@@ -319,8 +319,7 @@ export class Importer {
   }
 }
 
-export const showTheSame = (a: GuidePackage, b: GuidePackage): boolean =>
-  isDeepStrictEqual(shownBy(a), shownBy(b));
+const showTheSame = (a: GuidePackage, b: GuidePackage): boolean => isDeepStrictEqual(shownBy(a), shownBy(b));
 
 /** What a person made of a guide, without what differs between computers. */
 function shownBy({ guide, steps }: GuidePackage) {

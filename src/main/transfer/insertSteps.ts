@@ -18,7 +18,7 @@ interface KnownStep {
   packed: PackageStep;
 }
 
-export interface Arrival {
+interface Arrival {
   /** The ids here by those of the package. */
   ids: StepCopies;
   /** By ids in the package. */

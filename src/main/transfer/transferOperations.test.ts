@@ -305,6 +305,23 @@ describe('what is hidden', () => {
     }
   });
 
+  test.each([true, false])(
+    'since, in a screenshot that a colleague turned, stays so (%s)',
+    async (isHiding) => {
+      const { id } = await send(transfer, guideId, colleague);
+      const bare = transfer.steps.list(guideId)[3]!;
+      if (isHiding) transfer.steps.setAnnotations(bare.id, [blur]);
+      const edits = { annotations: [], crop: null, click: null, capture: null };
+      const turned = storeImage(colleague.files, id, picture(9));
+      colleague.steps.refreshImage(colleague.steps.list(id)[3]!.id, turned, edits);
+      const [path] = (await colleague.api.share([id]))!;
+      const { keptPictures } = await transfer.api.import([transfer.pick(path!)], replace);
+      expect(keptPictures).toEqual(isHiding ? ['“bare” in “Record”'] : []);
+      const { imagePath, annotations } = transfer.steps.list(guideId)[3]!;
+      expect([imagePath === clear, annotations]).toEqual([isHiding, isHiding ? [blur] : []]);
+    },
+  );
+
   test.each([
     ['the picture that was here', null, true],
     ['another part of it', { x: 0, y: 0, width: 300, height: 90 }, false],
