@@ -11,6 +11,7 @@ import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
+import { hiddenInPackage } from './guidePackage';
 import { burnedName } from './sharedPictures';
 
 interface SharedGuide {
@@ -39,6 +40,9 @@ export async function forOthers(whole: GuidePackage, files: GuideFiles): Promise
       imagePath,
       originalImagePath: null,
       hidden: undefined,
+      knownBlurs: hiddenInPackage({ guide, steps: [step] }).flatMap((on) =>
+        [...on.blurs, ...on.uncovered].map(({ id }) => id),
+      ),
       capture: detailsForOthers(step),
       ...textForOthers(step),
     };

@@ -42,7 +42,7 @@ export function withWhatStayed(steps: readonly PackageStep[], here: readonly Pac
     if (!own?.imagePath || !step.imagePath) return step;
     const { imagePath, originalImagePath, capture, ocrText, ocrWords, annotations, crop, click } = own;
     const stayed = { imagePath, originalImagePath, capture, ocrText, ocrWords };
-    const given = new Set(step.annotations.map(({ id }) => id));
+    const given = new Set([...step.annotations.map(({ id }) => id), ...(step.knownBlurs ?? [])]);
     const missing = annotations.filter((mark) => isBlur(mark) && !given.has(mark.id));
     if (originOfPicture(step.imagePath) !== originOfPicture(imagePath)) {
       if (missing.length === 0) return step;

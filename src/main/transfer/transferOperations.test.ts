@@ -322,6 +322,15 @@ describe('what is hidden', () => {
     },
   );
 
+  test('when the guide was shared keeps no new screenshot of a colleague out', async () => {
+    const { id } = await send(transfer, guideId, colleague);
+    const [hidden] = colleague.steps.list(id);
+    colleague.steps.setImage(hidden!.id, storeImage(colleague.files, id, picture(9)));
+    const [path] = (await colleague.api.share([id]))!;
+    expect(await transfer.api.import([transfer.pick(path!)], replace)).toMatchObject({ keptPictures: [] });
+    expect(transfer.steps.list(guideId)[0]).toMatchObject({ annotations: [] });
+  });
+
   test.each([
     ['the picture that was here', null, true],
     ['another part of it', { x: 0, y: 0, width: 300, height: 90 }, false],

@@ -27,6 +27,8 @@ export interface HiddenPicture extends HiddenBlurs {
 export interface PackageStep extends Omit<Step, 'guideId'> {
   ocrWords: OcrLine[] | null;
   hidden?: HiddenPicture[];
+  /** In a shared file, the ids of all blurs that were known on the step's pictures. */
+  knownBlurs?: string[];
 }
 
 /** One guide with all its steps on its way between libraries. Its pictures travel beside it. */

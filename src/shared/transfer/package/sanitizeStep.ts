@@ -2,7 +2,16 @@ import { type Annotation, isBlur } from '../../annotations';
 import { TURNS, type Turned } from '../../annotations/imageTransform';
 import type { CaptureDetails, OcrLine, OcrWord } from '../../capture';
 import { defaultStepSettings, normalizeTextBlocks } from '../../defaults';
-import { cutText, type JsonObject, listOrEmpty, objectOrNull, objectsIn, oneOf, textOr } from '../../json';
+import {
+  cutText,
+  type JsonObject,
+  listOrEmpty,
+  objectOrNull,
+  objectsIn,
+  oneOf,
+  textOr,
+  textsIn,
+} from '../../json';
 import type { Branch, Callout, SharedStepLink, StepSettings, StepStatus } from '../../records';
 import { joinLines, readableText, unreadText } from '../../sensitive/readableText';
 import type { CountedBlur, HiddenPicture, PackageStep } from './guidePackage';
@@ -42,6 +51,9 @@ export function sanitizeStep(step: JsonObject, place: number, now: string): Pack
     updatedAt: timeOr(step.updatedAt, now),
     ...(Array.isArray(step.hidden) && {
       hidden: objectsIn(step.hidden.slice(0, LIMITS.pictures)).flatMap(hiddenPicture),
+    }),
+    ...(Array.isArray(step.knownBlurs) && {
+      knownBlurs: textsIn(step.knownBlurs.slice(0, LIMITS.annotations)).map((id) => cutText(id, LIMITS.id)),
     }),
   };
 }
