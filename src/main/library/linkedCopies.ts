@@ -14,7 +14,7 @@ import { editedAt, setStamps } from '../db/setStamps';
 import { nameElsewhere } from '../db/stepCopies';
 import type { StepRepo } from '../db/steps';
 import { following } from '../sync/links';
-import { COPY_KEYS, isOf, orderBefore } from './compareCopy';
+import { copyKeys, isOf, orderBefore } from './compareCopy';
 import type { GuideFiles } from './files';
 import { placeCopy, without } from './placeCopy';
 import { sameSteps } from './sameSteps';
@@ -64,7 +64,7 @@ export class LinkedCopies {
       const settings = { ...step.settings, sharedFrom: { guideId: setId, insertId, stamp, original } };
       return { ...step, id: idInCopy({ insertId }, id), settings };
     });
-    const known = sameSteps(set, copy, COPY_KEYS);
+    const known = sameSteps(set, copy, copyKeys(set, copy));
     const freeId = (id: string) => (this.steps.get(id) ? randomUUID() : id);
     return set.map((step) => {
       const link = step.settings.sharedFrom;

@@ -79,6 +79,16 @@ test('choices and links of other steps lead to the copy that took the place of t
   expect(description).toContain(`"step:${guide.find('C')}"`);
 });
 
+test('a step that is new in a set does not become that which went', () => {
+  const set = shared.create(guide.id, guide.ids('AD'), 'Set');
+  const copyOfD = guide.find('D');
+  guide.steps.trash([guide.steps.list(set.id)[1]!.id]);
+  guide.steps.create(set.id, { title: 'E' });
+  shared.sync();
+  expect(titles(guide.id)).toContain('E');
+  expect(guide.steps.require(copyOfD)).toMatchObject({ title: 'D', deletedAt: expect.any(String) });
+});
+
 test('choices lead to the same step of a copy after its set has changed', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   const branches = [{ id: '1', label: '', target: guide.find('C') }];
