@@ -13,7 +13,7 @@ import { labelOf } from './label';
 import { isForPasswords } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
-import { focusedListIn, listedEntryAt, openListIn, panelIn, popupIn, sharedEntry } from './popup';
+import { chosenFrom, focusedListIn, listedEntryAt, openListIn, panelIn, popupIn, sharedEntry } from './popup';
 import { CONTAINER_TYPES, controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, roleOf, statesOf, toolkitNameOf } from './tree';
@@ -90,7 +90,7 @@ export async function findElementAt(
   if (window.popup) {
     // Qt 5 tells the entries of a drop-down wider than its list. And one browser tells those of a page's list as parts of the
     // page, another one as its own menu.
-    const bounds = intersect(element.bounds, window.popup) ?? element.bounds;
+    const bounds = intersect(element.bounds, window.popup) ?? { ...element.bounds, width: 0, height: 0 };
     element = { ...element, bounds, isInPage: undefined };
   }
   return { element, foundAt, answersPress: hasPages };
@@ -142,6 +142,6 @@ async function entryAt(
   if (part && controlTypeOf(await roleOf(part.control)) !== 'Menu') return part;
   const chosen = await inPart(await focusedListIn(frame, popup));
   if (chosen) return chosen;
-  const listed = await listedEntryAt(panel ?? frame, popup, point);
+  const listed = (await listedEntryAt(panel ?? frame, popup, point)) ?? (await chosenFrom(frame, popup));
   return listed ? { frame, control: listed } : inPart(await openListIn(frame, popup));
 }

@@ -93,3 +93,32 @@ it.each([
   // It ends with the popup.
   if (element) expect(element.bounds).toEqual({ x: 414, y: 599, width: 200, height: 25 });
 });
+
+/** As Chromium tells of a drop-down whose list has just closed. */
+const ORDER: Parts = {
+  window: { parent: ROOT, role: ROLE.window, bounds: [0, 0, 900, 600] },
+  page: { parent: 'window', role: ROLE.documentWeb, bounds: [0, 0, 900, 600] },
+  colour: { parent: 'page', role: rolesOf('ComboBox')[0]!, name: 'Colour', bounds: [156, 137, 62, 19] },
+  colours: { parent: 'colour', role: ROLE.menu, bounds: [156, 137, 62, 10], states: HIDDEN },
+  red: { parent: 'colours', role: ENTRY, name: 'Red', bounds: [156, 137, 62, 10], states: HIDDEN },
+  blue: {
+    parent: 'colours',
+    role: ENTRY,
+    name: 'Blue',
+    bounds: [156, 137, 62, 10],
+    states: [STATE.focusable, STATE.selected],
+  },
+};
+
+it.each([
+  ['a list below the field', 'colour', { x: 156, y: 156, width: 61, height: 122 }, 'Blue'],
+  ['a list above the field', 'colour', { x: 156, y: 15, width: 61, height: 122 }, 'Blue'],
+  ['nothing in a menu elsewhere', 'colour', { x: 180, y: 180, width: 200, height: 300 }, undefined],
+  ['nothing of a field that was not used', '', { x: 156, y: 156, width: 61, height: 122 }, undefined],
+])('names what was chosen once the list has closed: %s', async (_, focused, popup, label) => {
+  const window = play({ toolkit: 'Chromium', parts: ORDER, focused, window: { popup } });
+  const element = await elementAt(window, { x: popup.x + 20, y: popup.y + 60 });
+  expect(element?.label).toBe(label);
+  // The place of the entry is not known any more.
+  if (element) expect(element.bounds).toMatchObject({ width: 0, height: 0 });
+});

@@ -9,7 +9,7 @@ import type { Frame } from './frame';
 import { toScreen } from './placement';
 import { controlTypeOf, hasState, MENU_ROLES, ROLE, rolesOf, STATE } from './roles';
 import { toolkitOf } from './toolkit';
-import { childrenOf, holderOf, lastFocus, parentOf, roleOf, statesOf } from './tree';
+import { childrenOf, holderOf, lastFocus, matchesIn, parentOf, roleOf, statesOf } from './tree';
 import { placedControls, visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
@@ -117,6 +117,24 @@ export async function listedEntryAt(
   const { hasPages } = await toolkitOf(ref);
   const [bar] = hasPages ? [] : await visibleControls(ref, { roles: [ROLE.menuBar], limit: 1 });
   return (bar && (await inRow(bar))) ?? inRow(ref);
+}
+
+/**
+ * What was chosen from a drop-down of a web page whose list this popup was. Browsers tell at once that the list has closed
+ * and what was chosen.
+ */
+export async function chosenFrom({ ref, placement }: Frame, popup: PhysicalRect): Promise<Ref | null> {
+  if (!(await toolkitOf(ref)).hasPages) return null;
+  const wanted = { roles: rolesOf('ComboBox'), states: [STATE.focused], limit: 1 };
+  const [dropDown] = await visibleControls(ref, wanted);
+  if (!dropDown || hasState(await statesOf(dropDown), STATE.expanded)) return null;
+  const field = toScreen(placement, await extentsOf(dropDown));
+  // Another menu may have been open over the page.
+  const isBelow = Math.abs(field.y + field.height - popup.y) <= BORDER;
+  const isAbove = Math.abs(popup.y + popup.height - field.y) <= BORDER;
+  if (Math.abs(field.x - popup.x) > BORDER || !(isBelow || isAbove)) return null;
+  const [chosen] = await matchesIn(dropDown, { states: [STATE.selected], limit: 1 });
+  return chosen ?? null;
 }
 
 /** The entry under the pointer, where the program tells it as one of a closed menu that has the same action. */
