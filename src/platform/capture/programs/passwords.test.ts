@@ -69,6 +69,15 @@ it.each(FOLLOWERS)(
   },
 );
 
+it('follows a field that was last seen when it was just going', async () => {
+  await lookForPasswords(window);
+  program.parts.going = { ...PAGE, listedBy: 'page', role: ROLE.panel, parent: 'nowhere' };
+  Object.assign(program.parts.Key!, { parent: 'going', bounds: [0, 0, 0, 0] });
+  await lookForPasswords(window);
+  replaceKey({ parent: 'page', name: 'Hide key', bounds: Object.values(PLACE), attributes: {} });
+  expect(await filledPasswordsIn(window, 1000)).toEqual([PLACE]);
+});
+
 it('takes no field for one that went long ago', async () => {
   await lookForPasswords(window);
   const { Key, ...others } = program.parts;

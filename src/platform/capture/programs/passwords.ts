@@ -135,6 +135,9 @@ async function passwordField(ref: Ref, placement: Placement): Promise<PasswordFi
   ]);
   const field = { ref, name: label, id, bounds, page };
   if (!isSure && !gone.some((one) => follows(field, one))) return null;
+  // What it tells then is not what the next field is to be compared with.
+  const isGoing = !page && known.some((one) => one.page && sameRef(one.ref, ref));
+  if (isGoing) throw new Error('The page has just taken the field away');
   // It stays one, whatever it shows later.
   notePasswordField(ref);
   known = [...known.filter((one) => !sameRef(one.ref, ref)), field].slice(-MOST_KEPT);
