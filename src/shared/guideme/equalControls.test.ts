@@ -58,14 +58,16 @@ function recorded({ controls, shown }: ReturnType<typeof screen>, read = (text: 
   return { bounds: controls.find(({ name }) => name === ALAN.name)!.bounds, lines };
 }
 
-const hidden = (word: string) => (/^(Delete|Members)$/.test(word) ? word : HIDDEN.repeat(word.length));
+const hidden = (word: string) => (/^(Delete|Members|Share)$/.test(word) ? word : HIDDEN.repeat(word.length));
 const misread = (word: string) => word.replace('uri', 'nri');
 const badlyMisread = (word: string) => word.replace('uring', 'nnrg');
+const onlyRole = (word: string) => (word === 'User' ? word : word === 'Turing' ? 'Of' : hidden(word));
 const now = (...people: Person[]) => people;
 
 interface Look {
   read?: typeof misread;
   cards?: boolean;
+  more?: boolean;
   nameLast?: boolean;
 }
 
@@ -81,6 +83,12 @@ it.each([
   ],
   ['though its row was misread', screen(now(GRACE, ADA, ALAN)), { read: misread }, ALAN],
   ['though its name was badly misread', screen(PEOPLE), { read: badlyMisread }, ALAN],
+  [
+    'by all that is not hidden in its row, which goes on behind it',
+    screen(now(EDSGER, ADA, ALAN), { more: true }),
+    { more: true, read: onlyRole },
+    ALAN,
+  ],
   ['on a card', screen(now(EDSGER, ADA, ALAN), { cards: true }), { cards: true }, ALAN],
   ['nowhere once its row has gone', screen(now(ADA, GRACE, EDSGER)), {}, null],
   [

@@ -60,7 +60,9 @@ function sharedWords(
     const own = centerOf(control.bounds);
     const isInRow = (word: Rect) => {
       const { x, y } = centerOf(word);
-      return row !== null && rectContains(row, { x: x - recorded.x + own.x, y: y - recorded.y + own.y });
+      // What the control itself says is no part of the row's texts.
+      if (row === null || rectContains(bounds, { x, y })) return false;
+      return rectContains(row, { x: x - recorded.x + own.x, y: y - recorded.y + own.y });
     };
     const read = lines
       .flatMap(({ words }) => words.filter(isInRow))
