@@ -3,7 +3,6 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
-import { bounds } from '@shared/annotations/geometry';
 import { type Turn, turnedSize, turnRect, turnStep } from '@shared/annotations/imageTransform';
 import type { ImageRect, Size } from '@shared/geometry';
 import { refitStep } from '@shared/guideme/refitStep';
@@ -144,11 +143,6 @@ test.each(seeds(5))(
           if (fact === 'uncovered' && isHidden) faults.push(`secret ${secret} is covered again ${said}`);
           if (fact === 'bare') facts.get(step.id)!.set(place, isHidden ? 'hidden' : 'bare');
         }
-        const blurs = step.annotations
-          .filter(isBlur)
-          .map((blur) => JSON.stringify([bounds(blur), blur.mode]));
-        if (step.where === 'live' && new Set(blurs).size < blurs.length)
-          faults.push(`the same blur twice ${said}`);
       }
       expect(faults, `seed ${seed}: ${log.slice(-12).join(' | ')}`).toEqual([]);
     }

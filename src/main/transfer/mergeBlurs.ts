@@ -29,10 +29,18 @@ export function showHidden(db: Db, guideId: string): void {
   for (const { id } of steps.listAll(guideId)) steps.showHidden(id);
 }
 
-/** Whether the other copy would learn something of the blurs from the guide here. */
+/**
+ * Whether the other copy would learn something of the blurs from the guide here. Those of linked steps come from their set,
+ * wherever that is.
+ */
 export function knowsMoreBlurs(db: Db, guideId: string, pkg: GuidePackage, ids: StepCopies): boolean {
   const there = new Map(hiddenHere(db, guideId, pkg, ids).map((on) => [placeOf(on), on]));
-  return hiddenIn(db, guideId).some((on) => knowsMore(on, there.get(placeOf(on)) ?? NOTHING));
+  const linked = db.prepare(
+    `SELECT 1 FROM steps JOIN guides ON guides.id = steps.settings ->> '$.sharedFrom.guideId' WHERE steps.id = ?`,
+  );
+  return hiddenIn(db, guideId).some(
+    (on) => !linked.get(on.stepId) && knowsMore(on, there.get(placeOf(on)) ?? NOTHING),
+  );
 }
 
 const placeOf = ({ stepId, picture }: { stepId: string; picture: string }) => `${stepId} ${picture}`;
