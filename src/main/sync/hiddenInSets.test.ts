@@ -217,8 +217,11 @@ it.each<[string, (c: TestComputer, id: string) => (() => unknown) | undefined]>(
   later?.();
   await rest(undefined, [c, a, b]);
   for (const { steps } of [a, b, c]) {
-    const copies = steps.list(guide).filter(({ title }) => title === 'Pictured');
-    expect(copies.map(({ annotations }) => annotations.length)).toEqual(copies.map(() => 1));
+    // Ordinary copies of a linked step hide for themselves.
+    const copies = steps
+      .list(guide)
+      .filter(({ title, settings }) => title === 'Pictured' && settings.sharedFrom);
+    expect(copies.map(({ annotations }) => annotations.length)).toEqual([1]);
   }
 });
 

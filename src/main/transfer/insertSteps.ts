@@ -27,7 +27,8 @@ interface Arrival {
 
 /**
  * A step that comes back is the same step, and keeps the id that it has here: approvals, versions and what is hidden go by it.
- * It is known by its id, then by likeness, then by its picture, also when it was deleted here.
+ * It is known by its id, also when it was deleted here. Where the package has none of the ids, as when a colleague sends it,
+ * steps are known by likeness, then by their pictures.
  */
 export function arrivalOf(
   steps: readonly PackageStep[],
@@ -38,7 +39,11 @@ export function arrivalOf(
   // The package was sanitised too, which orders members and fills in missing ones.
   const packed = new Map(sanitizePackage({ guide: {}, steps: here }).steps.map((step) => [step.id, step]));
   const live = [...packed.values()].map((step) => ({ ...step, deletedAt: null }));
-  const same = sameSteps(steps, live, [({ id }) => id, ...likeness(steps, here), pictureOf]);
+  const hasIds = steps.some(({ id }) => stored.has(id));
+  const same = sameSteps(steps, live, [
+    ({ id }) => id,
+    ...(hasIds ? [] : [...likeness(steps, here), pictureOf]),
+  ]);
   const known = new Map(
     [...same].map(([{ id }, own]) => [id, { here: stored.get(own.id)!, packed: packed.get(own.id)! }]),
   );

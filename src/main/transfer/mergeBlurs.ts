@@ -1,6 +1,6 @@
 import type { StepCopies } from '@shared/stepLinks';
-import type { GuidePackage } from '@shared/transfer/package/guidePackage';
-import { decidesNothing, knowsMore, written } from '../db/blurCounts';
+import type { GuidePackage, HiddenBlurs } from '@shared/transfer/package/guidePackage';
+import { decidesNothing, knowsMore, merged, written } from '../db/blurCounts';
 import type { Db } from '../db/database';
 import { type HiddenOn, hiddenIn, hiddenOn, keepOn, mergeHidden, onStep } from '../db/hidden';
 import { StepTable } from '../db/stepTable';
@@ -29,18 +29,21 @@ export function showHidden(db: Db, guideId: string): void {
   for (const { id } of steps.listAll(guideId)) steps.showHidden(id);
 }
 
-/**
- * Whether the other copy would learn something of the blurs from the guide here. Those of linked steps come from their set,
- * wherever that is.
- */
+/** Whether the other copy would learn something of the blurs from the guide here. */
 export function knowsMoreBlurs(db: Db, guideId: string, pkg: GuidePackage, ids: StepCopies): boolean {
-  const there = new Map(hiddenHere(db, guideId, pkg, ids).map((on) => [placeOf(on), on]));
-  const linked = db.prepare(
-    `SELECT 1 FROM steps JOIN guides ON guides.id = steps.settings ->> '$.sharedFrom.guideId' WHERE steps.id = ?`,
-  );
-  return hiddenIn(db, guideId).some(
-    (on) => !linked.get(on.stepId) && knowsMore(on, there.get(placeOf(on)) ?? NOTHING),
-  );
+  const there = new Map<string, HiddenBlurs>();
+  // Steps that were known by another id before may have left that here or there.
+  for (const on of hiddenInPackage(pkg))
+    for (const stepId of new Set([on.stepId, ids.get(on.stepId) ?? on.stepId])) {
+      const place = placeOf({ ...on, stepId });
+      there.set(place, merged(there.get(place) ?? NOTHING, on));
+    }
+  return hiddenIn(db, guideId).some((on) => {
+    const known = there.get(placeOf(on)) ?? NOTHING;
+    // That a blur was removed is news only where it still hides something.
+    const uncovered = on.uncovered.filter(({ id }) => known.blurs.some((blur) => blur.id === id));
+    return knowsMore({ ...on, uncovered }, known);
+  });
 }
 
 const placeOf = ({ stepId, picture }: { stepId: string; picture: string }) => `${stepId} ${picture}`;

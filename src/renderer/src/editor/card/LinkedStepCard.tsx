@@ -80,14 +80,18 @@ function SetBand({ link: { guideId, insertId }, depth }: { link: SharedStepLink;
   useEffect(() => {
     if (!loaded) void attempt(load);
   }, [loaded, load]);
-  const name = sets.find((set) => set.id === guideId)?.title || 'Reusable steps';
+  const set = sets.find(({ id }) => id === guideId);
+  const name = set?.title || 'Reusable steps';
   return (
     <section aria-label={`Reusable steps: ${name}`} className="set-band" style={indent(depth)}>
       <Repeat aria-hidden="true" />
       <span>
         <strong>{name}</strong> · reusable steps, updated everywhere they’re used
       </span>
-      <SmallButton icon={<Pencil />} text="Edit" onClick={() => goTo(routes.guide(guideId))} />
+      {/* Another computer may have the set that is missing here. */}
+      {(set || !loaded) && (
+        <SmallButton icon={<Pencil />} text="Edit" onClick={() => goTo(routes.guide(guideId))} />
+      )}
       <SmallButton
         icon={<Unlink />}
         text="Unlink"
