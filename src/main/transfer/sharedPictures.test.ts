@@ -64,10 +64,14 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     const log: string[] = [];
     /** By the titles of the steps. */
     const hidden = new Map<string, Set<number>>();
+    /** When the picture was last shown. */
+    const hiddenOn = new Map<string, Set<number>>();
+    /** The titles of the steps whose blurs the colleague removed. */
+    const uncoveredThere = new Set<string>();
 
     async function check(): Promise<void> {
       for (const step of mine.steps.list(guideId)) {
-        const secrets = hidden.get(step.title) ?? new Set();
+        const secrets = new Set(hidden.get(step.title));
         for (const [cell, at] of await cellsOf(mine, step)) {
           const isCovered = blursOf(step).some((blur) => rectContains(blur, at));
           if (isCovered) secrets.add(cell);
@@ -77,6 +81,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           ).toBe(false);
         }
         hidden.set(step.title, secrets);
+        hiddenOn.set(step.imagePath!, secrets);
       }
     }
 
@@ -91,6 +96,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       uncover({ steps }, { id, title, crop }) {
         steps.setImageEdits(id, { annotations: [], crop });
         if (steps === mine.steps) hidden.delete(title);
+        else uncoveredThere.add(title);
       },
       crop({ steps }, { id, annotations }) {
         steps.setImageEdits(id, { annotations, crop: pick([null, { x: 0, y: 0, width: 30, height: 30 }]) });
@@ -119,10 +125,19 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       async share() {
         theirs = await send(mine, guideId, colleague);
       },
-      'take back': () => send(colleague, theirs, mine),
+      async 'take back'() {
+        const before = new Set(mine.steps.list(guideId).map(({ imagePath }) => imagePath));
+        await send(colleague, theirs, mine);
+        // A picture from the colleague shows what they uncovered on it.
+        for (const { title, imagePath } of mine.steps.list(guideId))
+          if (uncoveredThere.has(title) && !before.has(imagePath)) hidden.delete(title);
+      },
       'restore a version'() {
         const versions = mine.versions.list(guideId);
         if (versions.length > 0) mine.versions.restore(pick(versions).id);
+        // What was hidden after a turn is not hidden on the picture before it.
+        for (const { title, imagePath } of mine.steps.list(guideId))
+          hidden.set(title, hiddenOn.get(imagePath!) ?? new Set());
       },
     };
     for (const [name, edit] of Object.entries(edits)) {
