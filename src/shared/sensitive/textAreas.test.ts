@@ -68,6 +68,11 @@ it('keeps as text the letters beside a blur that hides a part of a word', () => 
 });
 
 describe('findTextAreas', () => {
+  it('takes what two readings of a picture found in the same place for one text', () => {
+    const lines = [line('Margaret Hamilton'), line('Margaret Hamilton', 12), line('Hamilton', 36)];
+    expect(boxes(lines, 'Hamilton')).toEqual([{ ...box(9, 17), height: 24 }, box(0, 8, 36)]);
+  });
+
   it('finds words that follow each other within a line', () => {
     const lines = [line('Dear Ada Lovelace, Ada'), line('ada lovelace', 40), line('Lovelace', 70)];
     expect(boxes(lines, ' ada   lovelace ')).toEqual([box(5, 17), box(0, 12, 40)]);

@@ -1,9 +1,8 @@
 import type { OcrLine, OcrWord } from '../capture';
 import { escapeRegExp } from '../escapeRegExp';
 import type { ImageRect, Size } from '../geometry';
-import { roundRect, unionRects } from '../rects';
+import { centerOf, rectContains, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
-
 import { letterEdges } from './letterEdges';
 import { findMisread } from './misreadText';
 
@@ -108,13 +107,27 @@ export function findTextAreas(
   if (!phrase) return [];
   const pattern = literalPattern(phrase, options);
   const isExact = options.wholeWord || options.matchCase;
-  return lines.flatMap((line) => {
+  const areas = lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
     const places = Array.from(text.matchAll(pattern), ({ index, 0: { length } }) => [index, index + length]);
     for (const [start, end] of isExact ? [] : findMisread(text, phrase))
       if (!places.some((other) => other[0]! < end && start < other[1]!)) places.push([start, end]);
     return places.flatMap(([start, end]) => spanBox(spans, start!, end!, { image }) ?? []);
   });
+  return joinReadings(areas);
+}
+
+/** The lines come from several readings of the picture, which place the same text a little differently. */
+function joinReadings(areas: readonly ImageRect[]): ImageRect[] {
+  const joined: ImageRect[] = [];
+  for (const area of areas) {
+    const place = joined.findIndex(
+      (other) => rectContains(other, centerOf(area)) && rectContains(area, centerOf(other)),
+    );
+    if (place < 0) joined.push(area);
+    else joined[place] = unionRects([joined[place]!, area]);
+  }
+  return joined;
 }
 
 export function findSensitiveAreas(
