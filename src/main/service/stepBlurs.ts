@@ -22,7 +22,8 @@ export function stepBlurOperations({ steps, scan, followSets, notify }: StepUses
    */
   function searchedIn(id: string): HiddenOn[] {
     const original = steps.get(id)?.settings.sharedFrom?.original?.id ?? '';
-    const isHere = (on: HiddenOn) => scan.isHere(on);
+    // An earlier picture may be gone. Without the present one, nobody knows what the step shows.
+    const isHere = (on: HiddenOn) => isSeen(on) || scan.isHere(on);
     const inSet = steps.get(original) ? onStep(steps.db, original).filter(isHere) : [];
     const known = new Set(inSet.map((on) => nameElsewhere(on.guideId, on.picture)));
     return [...inSet, ...onStep(steps.db, id).filter((on) => !known.has(on.picture) && isHere(on))];
