@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { CloudStandIn } from '../support/cloudService';
 import { App } from './app';
 import { Desktop } from './desktop';
@@ -229,7 +229,8 @@ test.each([
     await press('Review');
     const decidedAt = new Date().toISOString();
     Object.assign([...service.reviews.values()].at(-1)!, { status, decidedBy: 'bo@example.com', decidedAt });
-    await page.evaluate((id) => api.approval.refresh(id), id);
+    // Refused while the dialog itself asks for the decision.
+    await vi.waitFor(() => page.evaluate((id) => api.approval.refresh(id), id), 10_000);
     const dialog = page.getByRole('dialog');
     await dialog.getByText(shown, { exact: false }).first().waitFor();
     const buttons = (await dialog.getByRole('button').allTextContents()).map((text) => text.trim());
