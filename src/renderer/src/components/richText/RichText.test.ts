@@ -154,6 +154,8 @@ test('unsafe addresses never become links', async () => {
   await show(`<p><a href="${unsafe}">loaded</a></p>`);
   await field().focus();
   await press('Control+End');
+  // The browser tells the editor a moment later where the cursor is.
+  await opened.page.waitForTimeout(100);
   await paste(`<a href="${unsafe}">pasted</a>`);
   await tool('Link').click();
   await opened.page.getByLabel('URL').fill(unsafe);
