@@ -118,6 +118,19 @@ test('a page that holds unsaved work keeps its window open', async () => {
       document.title = document.title.replace(/\d/, (count) => String(Number(count) + 1));
     };
   });
+  // When that only hides the window, nothing is lost and the page not even asked.
+  const stop = page.window.on('close', (event) => {
+    event.preventDefault();
+    page.window.hide();
+  });
+  await eventually(() => expect(page.window.isFocused()).toBe(true));
+  await eventually(async () => {
+    await pressClose();
+    expect(page.window.isVisible()).toBe(false);
+  });
+  expect(await page.run(() => document.title)).toBe('Asked 0');
+  stop();
+  page.window.show();
   expect(await page.window.requestClose()).toBe(false);
   await eventually(() => expect(page.window.isFocused()).toBe(true));
   await eventually(async () => {
@@ -125,18 +138,6 @@ test('a page that holds unsaved work keeps its window open', async () => {
     expect(await page.run(() => document.title)).toMatch(/Asked [2-9]/);
   });
   expect(closed).not.toHaveBeenCalled();
-  // When that only hides the window, nothing is lost and the page not even asked.
-  const stop = page.window.on('close', (event) => {
-    event.preventDefault();
-    page.window.hide();
-  });
-  const asked = await page.run(() => document.title);
-  await eventually(async () => {
-    await pressClose();
-    expect(page.window.isVisible()).toBe(false);
-  });
-  expect(await page.run(() => document.title)).toBe(asked);
-  stop();
   await page.run(() => {
     window.onbeforeunload = null;
   });
