@@ -2,6 +2,7 @@ import type { Annotation } from '@shared/annotations';
 import type { Branch } from '@shared/records';
 import { describe, expect, it } from 'vitest';
 import { GuideRepo } from './guides';
+import { StepRepo } from './steps';
 import { TestGuide, testGuide } from './testSteps';
 
 const choice = (target: string): Branch => ({ id: target, label: 'If so', target });
@@ -106,10 +107,14 @@ describe('importing', () => {
       const placeholders = Object.entries(values).map(([key, value]) => ({ key, value }));
       guides.update(id, { settings: { placeholders } });
     };
-    define(source.id, { Hotline: '0800 1', Owner: 'Ann', Unused: 'x' });
+    define(source.id, { Hotline: '0800 1', Owner: 'Ann', Desk: 'D2', Unused: 'x' });
     define(own.id, { owner: 'Bob' });
-    source.steps.update(source.find('A'), { description: '<p>Call [[hotline]]</p>', title: 'Ask [[Owner]]' });
-    own.steps.importSteps(ids, own.id, null);
+    source.steps.update(source.find('A'), {
+      description: '<p>Call [[hotline]]</p>',
+      title: 'Ask [[Owner]] at [[Desk]]',
+    });
+    const steps = new StepRepo(source.db, undefined, () => [{ key: 'desk', value: 'D1' }]);
+    steps.importSteps(ids, own.id, null);
     expect(guides.require(own.id).settings.placeholders).toEqual([
       { key: 'owner', value: 'Bob' },
       { key: 'Hotline', value: '0800 1' },

@@ -59,7 +59,7 @@ export function importSteps(
     const blocks = roots.flatMap((root) => [...subtree(items, root)]);
     const copies = copyStepRows(steps.db, blocks, toGuideId, steps.clock());
     copyPlaceholders(
-      steps.db,
+      steps,
       blocks.map((id) => steps.require(id)),
       toGuideId,
     );

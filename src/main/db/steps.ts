@@ -4,7 +4,7 @@ import type { Turned } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
 import { defaultStepSettings } from '@shared/defaults';
 import type { RearrangeAction, RefitEdits, StepInput, StepPatch } from '@shared/library';
-import type { Step, StepState } from '@shared/records';
+import type { Placeholder, Step, StepState } from '@shared/records';
 import { HIDDEN } from '@shared/sensitive/readableText';
 import {
   indentSteps,
@@ -34,7 +34,12 @@ export interface StepMove {
  * `applyScan` and `purge`.
  */
 export class StepRepo extends StepTable {
-  constructor(db: Db, clock?: Clock) {
+  constructor(
+    db: Db,
+    clock?: Clock,
+    /** The placeholders that every guide has. */
+    readonly globalPlaceholders: () => readonly Placeholder[] = () => [],
+  ) {
     super(db, clock);
     watchPictures(db);
   }

@@ -135,7 +135,7 @@ export class LinkedCopies {
        ON CONFLICT (id) DO NOTHING`,
     );
     const originals = wanted.map(({ original }) => original);
-    let isChanged = copyPlaceholders(this.db, originals, guideId);
+    let isChanged = copyPlaceholders(this.steps, originals, guideId);
     for (const { id, original, link } of wanted) {
       const isNew = add.run(id, guideId, now, now).changes > 0;
       const { settings: own, ...step } = this.steps.require(id);

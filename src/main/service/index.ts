@@ -66,7 +66,7 @@ export interface ServiceUses extends Pick<ServedApi, PassedThrough>, TransferApi
 export function createService(uses: ServiceUses): ServedApi {
   const { db, files, shared, settings, scan, exportIo, guideMe, cloud, ai } = uses;
   const guides = new GuideRepo(db);
-  const steps = new StepRepo(db);
+  const steps = new StepRepo(db, nowIso, () => settings.get().placeholders);
   const versions = new VersionRepo(db, guides, steps);
   const approvals = new ApprovalService({
     guides,

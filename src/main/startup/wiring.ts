@@ -10,7 +10,7 @@ import { broadcast } from '../broadcast';
 import { CaptureController } from '../capture/controller';
 import { createCloudApi } from '../cloud';
 import { loadDevice } from '../cloud/device';
-import type { Db } from '../db/database';
+import { type Db, nowIso } from '../db/database';
 import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { VersionRepo } from '../db/versions';
@@ -66,7 +66,7 @@ export function createServices(options: ServicesOptions) {
 
   const guides = new GuideRepo(db);
   removeUnfinishedGuides(files, (id) => guides.get(id) !== null);
-  const steps = new StepRepo(db);
+  const steps = new StepRepo(db, nowIso, () => settings.get().placeholders);
   const versions = new VersionRepo(db, guides, steps);
   const shared = new SharedSteps(db, guides, steps, files);
 
