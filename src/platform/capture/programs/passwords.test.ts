@@ -124,6 +124,13 @@ it('covers the last known places when the window does not answer', async () => {
   expect(await filledPasswordsIn({ ...window, handle: 0 }, 50)).toEqual([]);
 });
 
+it('still knows a field that a busy program does not tell of in time', async () => {
+  await lookForPasswords(window);
+  program.beforeAnswer = async (path) => path === 'Key' && new Promise(() => {});
+  expect((await lookForPasswords(window)).fields).toMatchObject([{ bounds: PLACE, isEmpty: false }]);
+  expect((await lookForPasswords({ ...window, title: 'Welcome' })).fields).toEqual([]);
+});
+
 it.each<[what: string, before: string, after: string | null, typedMs: number, title: string, count: number]>([
   ['a field that the press took away', '••••', null, -1000, 'browser', 1],
   ['one that was filled since the look before', '', null, 1000, 'browser', 1],

@@ -65,9 +65,17 @@ export const lookForPasswords = (window: DesktopWindow) => askingOnce(() => look
 async function look(window: DesktopWindow): Promise<PasswordLook> {
   const at = Date.now();
   const frame = await frameOf(window);
-  latest = { window, at, fields: frame ? await fieldsIn(frame) : [] };
+  const found = frame ? await fieldsIn(frame) : [];
+  // A busy program may not have told of all in time: then those of the last look count on.
+  const isWhole = Date.now() - at < READING_MS;
+  const isNew = ({ ref }: { ref: Ref }) => !found.some((one) => sameRef(one.ref, ref));
+  const earlier = isWhole || !isSameWindow(latest, window) ? [] : latest.fields.filter(isNew);
+  latest = { window, at, fields: [...found, ...earlier] };
   return latest;
 }
+
+const isSameWindow = (look: PasswordLook | null, { handle, title }: DesktopWindow): look is PasswordLook =>
+  look?.window.handle === handle && look.window.title === title;
 
 async function fieldsIn({ ref: root, placement }: Frame): Promise<PasswordLook['fields']> {
   const [controls, address = ''] = await Promise.all([
@@ -99,16 +107,17 @@ export async function filledPasswordsIn(window: DesktopWindow, timeoutMs: number
 export function filledAt(
   before: PasswordLook | null,
   after: PasswordLook | null,
-  { handle, title }: DesktopWindow,
+  window: DesktopWindow,
   typedAt: number,
 ): PhysicalRect[] {
   const now = after?.fields ?? [];
-  const isSame = before?.window.handle === handle && before.window.title === title;
   const isEmptyNow = (place: PhysicalRect) =>
     now.some(({ isEmpty, bounds }) => isEmpty && difference(bounds, place) === 0);
   // What was typed since the look before may have gone into an empty field.
   const mayBeFilled = (place: PhysicalRect) => before!.at <= typedAt && !isEmptyNow(place);
-  const earlier = isSame ? before.fields.filter((one) => !one.isEmpty || mayBeFilled(one.bounds)) : [];
+  const earlier = isSameWindow(before, window)
+    ? before.fields.filter((one) => !one.isEmpty || mayBeFilled(one.bounds))
+    : [];
   return [...earlier, ...now.filter(({ isEmpty }) => !isEmpty)].map(({ bounds }) => bounds);
 }
 
