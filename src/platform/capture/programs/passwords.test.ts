@@ -78,6 +78,14 @@ it('follows a field that was last seen when it was just going', async () => {
   expect(await filledPasswordsIn(window, 1000)).toEqual([PLACE]);
 });
 
+it('follows a field whose label went before it', async () => {
+  await lookForPasswords(window);
+  Object.assign(program.parts.Key!, { name: '', attributes: {} });
+  await lookForPasswords(window);
+  replaceKey({ parent: 'next', name: 'Key', bounds: [100, 160, 200, 20] });
+  expect(await filledPasswordsIn(window, 1000)).toHaveLength(1);
+});
+
 it('takes no field for one that went long ago', async () => {
   await lookForPasswords(window);
   const { Key, ...others } = program.parts;

@@ -46,6 +46,8 @@ export interface PasswordLook {
 }
 
 const READING_MS = 1000;
+/** A look that takes this long may have been cut off. */
+const LONG_LOOK_MS = 900;
 /** A program tells of the new field a moment after the old one has gone. */
 const FOLLOWING_MS = 3000;
 const MOST_KEPT = 20;
@@ -67,7 +69,7 @@ async function look(window: DesktopWindow): Promise<PasswordLook> {
   const frame = await frameOf(window);
   const found = frame ? await fieldsIn(frame) : [];
   // A busy program may not have told of all in time: then those of the last look count on.
-  const isWhole = Date.now() - at < READING_MS;
+  const isWhole = Date.now() - at < LONG_LOOK_MS;
   const isNew = ({ ref }: { ref: Ref }) => !found.some((one) => sameRef(one.ref, ref));
   const earlier = isWhole || !isSameWindow(latest, window) ? [] : latest.fields.filter(isNew);
   latest = { window, at, fields: [...found, ...earlier] };
@@ -142,11 +144,12 @@ async function passwordField(ref: Ref, placement: Placement): Promise<PasswordFi
     placeOf(ref, placement),
     holderOf(ref, [ROLE.documentWeb]).catch(() => null),
   ]);
-  const field = { ref, name: label, id, bounds, page };
+  const earlier = known.find((one) => sameRef(one.ref, ref));
+  // A page that is just going takes the label away before the field.
+  const field = { ref, name: label || earlier?.name || '', id, bounds, page };
   if (!isSure && !gone.some((one) => follows(field, one))) return null;
   // What it tells then is not what the next field is to be compared with.
-  const isGoing = !page && known.some((one) => one.page && sameRef(one.ref, ref));
-  if (isGoing) throw new Error('The page has just taken the field away');
+  if (!page && earlier?.page) throw new Error('The page has just taken the field away');
   // It stays one, whatever it shows later.
   notePasswordField(ref);
   known = [...known.filter((one) => !sameRef(one.ref, ref)), field].slice(-MOST_KEPT);
