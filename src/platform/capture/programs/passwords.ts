@@ -145,10 +145,10 @@ async function passwordField(ref: Ref, placement: Placement): Promise<PasswordFi
     holderOf(ref, [ROLE.documentWeb]).catch(() => null),
   ]);
   const earlier = known.find((one) => sameRef(one.ref, ref));
-  // A page that is just going takes the label away before the field.
+  // A page that is just going takes away the label first, and then the place. The next field is compared with what was told
+  // before.
   const field = { ref, name: label || earlier?.name || '', id, bounds, page };
   if (!isSure && !gone.some((one) => follows(field, one))) return null;
-  // What it tells then is not what the next field is to be compared with.
   if (!page && earlier?.page) throw new Error('The page has just taken the field away');
   // It stays one, whatever it shows later.
   notePasswordField(ref);
