@@ -180,9 +180,14 @@ export class ScanService {
     while (this.queuedIn(guideId) > 0) await Promise.race(this.ends);
   }
 
+  /** Whether something is still in sight that somebody asked to hide. */
+  get isHiding(): boolean {
+    return this.asked.length > 0;
+  }
+
   /** Resolves once all that somebody asked to hide is hidden. */
   async settle(): Promise<void> {
-    while (this.asked.length > 0) await Promise.race(this.ends);
+    while (this.isHiding) await Promise.race(this.ends);
   }
 
   /** Scans what a backup held unscanned, once guides came back from it. */

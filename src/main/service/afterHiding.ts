@@ -1,3 +1,4 @@
+import { PlainError } from '../errors';
 import type { ScanService } from '../scan';
 
 const LONG_MS = 1000;
@@ -13,3 +14,9 @@ export const afterHiding =
     await scan.settle().finally(() => clearTimeout(timer));
     return change();
   };
+
+/** Refuses the change instead of waiting: the editor takes no other one while one of its own waits. */
+export function unlessHiding<T>(scan: ScanService, change: () => T): T {
+  if (scan.isHiding) throw new PlainError('This is possible once the text is hidden in all screenshots.');
+  return change();
+}

@@ -82,8 +82,9 @@ test.each(seeds(10))(
       },
       wait: () => setImmediate(),
     };
+    const refused = ['unlink', 'make a set', 'duplicate'];
     const act = async () => {
-      const name = pick(Object.keys(actions));
+      const name = pick(Object.keys(actions).filter((name) => !scan.isHiding || !refused.includes(name)));
       log.push(name);
       await actions[name]!();
       await setImmediate();

@@ -285,23 +285,34 @@ test('a guide leaves the application only with what its reusable steps hide by n
   await search;
 });
 
-test.each<
-  [string, (setId: string, insertId: string, other: { guideId: string; insertId: string }) => unknown]
->([
-  ['it is unlinked', (_, insertId) => service.api.shared.unlink(guideId, insertId)],
-  ['that one is unlinked', (_, __, other) => service.api.shared.unlink(other.guideId, other.insertId)],
-  ['its set is deleted', (setId) => service.api.guides.delete([setId])],
-])('a linked copy hides what is being hidden in another one though %s meanwhile', async (_, change) => {
+test('the editor copies nothing while a text is being hidden, and says so at once', async () => {
+  const { api, screen } = service;
+  const [linked, step] = idsOf(await api.steps.addImages(guideId, [picture(1), picture(2)], null));
+  await api.shared.create(guideId, [linked!], 'Sign in');
+  const { insertId } = (await api.steps.list(guideId))[0]!.settings.sharedFrom!;
+  const elsewhere = await api.guides.create({ title: 'Elsewhere' });
+  const commands = [
+    async () => api.steps.duplicate([step!]),
+    async () => api.steps.importSteps([step!], elsewhere.id, null),
+    async () => api.shared.create(guideId, [step!], 'Sign out'),
+    async () => api.shared.unlink(guideId, insertId),
+  ];
+  screen.text = 'Falcon';
+  const search = api.steps.redactText([step!], 'falcon', {});
+  for (const command of commands) await expect(command()).rejects.toThrow('once the text is hidden');
+  await search;
+  for (const command of commands) await command();
+});
+
+test('a linked copy hides what is being hidden in another one though its set is deleted meanwhile', async () => {
   const { api, scan, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
   const set = await api.shared.create(guideId, idsOf(steps), 'Sign in');
   const elsewhere = await api.guides.create({ title: 'Elsewhere' });
   const ids = await api.shared.insert(set.id, elsewhere.id, null);
-  const [[copy], [searched]] = await Promise.all([api.steps.list(guideId), api.steps.list(elsewhere.id)]);
   screen.text = 'Falcon';
   const search = api.steps.redactText(ids, 'falcon', {});
-  const other = { guideId: elsewhere.id, insertId: searched!.settings.sharedFrom!.insertId };
-  await change(set.id, copy!.settings.sharedFrom!.insertId, other);
+  await api.guides.delete([set.id]);
   await search;
   await scan.settle();
   expect((await api.steps.list(guideId)).map(({ annotations }) => annotations.length)).toEqual([1, 1]);

@@ -8,7 +8,7 @@ import { importStepsWithFiles } from '../library/importSteps';
 import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
-import type { AfterHiding } from './afterHiding';
+import { unlessHiding } from './afterHiding';
 import type { Notify } from './changes';
 import { stepBlurOperations } from './stepBlurs';
 import { stepPictureOperations } from './stepPictures';
@@ -23,12 +23,11 @@ export interface StepUses {
   onStepUpdated: (step: Step) => void;
   /** Brings linked copies of reusable steps up to date. */
   followSets: () => void;
-  whenHidden: AfterHiding;
   notify: Notify;
 }
 
 export function stepOperations(uses: StepUses): ServedApi['steps'] {
-  const { steps, files, onStepUpdated, whenHidden, notify } = uses;
+  const { steps, files, scan, onStepUpdated, notify } = uses;
   return {
     ...stepPictureOperations(uses),
     ...stepBlurOperations(uses),
@@ -52,9 +51,9 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
       return moved ? notify(moved) : moved;
     },
 
-    duplicate: (ids) => whenHidden(() => notify(steps.duplicate(ids))),
+    duplicate: (ids) => unlessHiding(scan, () => notify(steps.duplicate(ids))),
     importSteps: (ids, guideId, after) =>
-      whenHidden(() => notify(importStepsWithFiles(steps, files, ids, guideId, after))),
+      unlessHiding(scan, () => notify(importStepsWithFiles(steps, files, ids, guideId, after))),
 
     snapshot: (guideId, options) => steps.snapshot(guideId, options),
     applySnapshot: (guideId, states, changed) =>
