@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Folder } from '@shared/records';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
+import { GuideRepo } from './guides';
 import { type Row, toFolder } from './rows';
 
 /** Parent links never form a cycle: a folder is never moved into itself or below itself. */
@@ -88,14 +89,13 @@ export class FolderRepo {
     this.require(id);
     return transaction(this.db, () => {
       const folders = this.descendantIds(id);
-      const deleted = deleteGuides
-        ? this.db
-            .prepare(`DELETE FROM guides WHERE folder_id IN (${placeholders(folders.length)}) RETURNING id`)
-            .pluck()
-            .all(...folders)
-        : [];
+      const inside = this.db
+        .prepare(`SELECT id FROM guides WHERE folder_id IN (${placeholders(folders.length)})`)
+        .pluck();
+      const deleted = deleteGuides ? (inside.all(...folders) as string[]) : [];
+      new GuideRepo(this.db, this.now).delete(deleted);
       this.db.prepare('DELETE FROM folders WHERE id = ?').run(id);
-      return deleted as string[];
+      return deleted;
     });
   }
 }

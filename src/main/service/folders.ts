@@ -2,11 +2,13 @@ import type { ServedApi } from '@shared/api';
 import type { FolderRepo } from '../db/folders';
 import { removeGuideFolders } from '../library/deletedFiles';
 import type { GuideFiles } from '../library/files';
+import type { AfterHiding } from './afterHiding';
 import type { Notify } from './changes';
 
 export function folderOperations(
   folders: FolderRepo,
   files: GuideFiles,
+  whenHidden: AfterHiding,
   notify: Notify,
 ): ServedApi['folders'] {
   return {
@@ -16,7 +18,9 @@ export function folderOperations(
     move: (id, parentId) => notify(folders.move(id, parentId)),
     setKeepOffSites: (id, keepOff) => notify(folders.setKeepOffSites(id, keepOff === true)),
 
-    delete(id, { deleteGuides }) {
+    async delete(id, { deleteGuides }) {
+      // Copies of reusable steps in them become ordinary ones then.
+      if (deleteGuides) await whenHidden(() => {});
       removeGuideFolders(files, folders.delete(id, deleteGuides));
       notify(null);
     },

@@ -103,7 +103,7 @@ export function createService(uses: ServiceUses): ServedApi {
       changed: () => notify(null),
     }),
     versions: versionOperations(versions, notify),
-    folders: folderOperations(new FolderRepo(db), files, notify),
+    folders: folderOperations(new FolderRepo(db), files, whenHidden, notify),
     steps: stepOperations({
       steps,
       files,

@@ -304,7 +304,17 @@ test('the editor copies nothing while a text is being hidden, and says so at onc
   for (const command of commands) await command();
 });
 
-test('a linked copy hides what is being hidden in another one though its set is deleted meanwhile', async () => {
+test.each<[string, (setId: string) => Promise<unknown>]>([
+  ['its set', async (setId) => service.api.guides.delete([setId])],
+  [
+    'the folder of its set',
+    async (setId) => {
+      const { id } = await service.api.folders.create({ title: 'Sets' });
+      await service.api.guides.move([setId], id);
+      await service.api.folders.delete(id, { deleteGuides: true });
+    },
+  ],
+])('deleting %s leaves ordinary steps, with what is being hidden in other copies', async (_, remove) => {
   const { api, scan, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
   const set = await api.shared.create(guideId, idsOf(steps), 'Sign in');
@@ -312,10 +322,12 @@ test('a linked copy hides what is being hidden in another one though its set is 
   const ids = await api.shared.insert(set.id, elsewhere.id, null);
   screen.text = 'Falcon';
   const search = api.steps.redactText(ids, 'falcon', {});
-  await api.guides.delete([set.id]);
+  await remove(set.id);
   await search;
   await scan.settle();
-  expect((await api.steps.list(guideId)).map(({ annotations }) => annotations.length)).toEqual([1, 1]);
+  const copy = await api.steps.list(guideId);
+  expect(copy.map(({ annotations }) => annotations.length)).toEqual([1, 1]);
+  expect(copy.map(({ settings }) => settings.sharedFrom)).toEqual([null, null]);
 });
 
 test.each<[string, (setId: string, searchedId: string) => Promise<unknown>]>([
