@@ -84,7 +84,7 @@ export class SharedSteps {
   }
 
   unlink(guideId: string, insertId: string): void {
-    this.copies.unlink(idsOf(this.copy(guideId, insertId)));
+    this.steps.updateMany(idsOf(this.copy(guideId, insertId)), { settings: { sharedFrom: null } });
   }
 
   /** Answers the steps, which go to the trash. */
