@@ -239,7 +239,7 @@ it.each<[string, () => unknown]>([
   ['an approval', () => b.approve(onB)],
   ['a request', () => b.approvals.request(onB, request)],
   ['a refusal', () => b.approvals.request(onB, request) && b.approvals.requestChanges(onB, 'Shorter')],
-])('leaves every approval of another computer out of a copy, with %s here', async (_, decide) => {
+])('leaves every signature of another computer out of a copy, with %s here', async (_, decide) => {
   decide();
   await b.sync.run();
   await a.sync.run();
@@ -250,7 +250,8 @@ it.each<[string, () => unknown]>([
     await b.sync.run();
   }
   expect(b.guides.require(onB).settings.sop.approver).toBe('Anton');
-  expect(b.guides.duplicate(onB).settings.sop).toEqual({ ...emptySop, revision: '1.1' });
+  const revisions = ['1.0', '1.1'].map((revision) => ({ revision, date: '', author: '', change: 'Valve' }));
+  expect(b.guides.duplicate(onB).settings.sop).toEqual({ ...emptySop, revision: '1.1', revisions });
 });
 
 it('takes a review for no change of the guide', async () => {

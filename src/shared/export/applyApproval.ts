@@ -81,24 +81,20 @@ function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
 }
 
 /**
- * The document information of a copy, which nobody approved: without the rows, names and dates that approvals wrote. What
- * a person typed stays. Only approvals date the sign-off table.
+ * The document information of a copy, which nobody approved. What approvals signed goes; the revisions stay, without date
+ * and author. Only approvals date the sign-off table.
  */
 export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
   const approvals = history.filter(({ action }) => action === 'approved');
   if (approvals.length === 0) return sop;
   const isApproved = (row: SopRevision) =>
     approvals.some(({ revision }) => revision.trim() === row.revision.trim());
-  const changes = [INITIAL, UPDATED, ...approvals.map(({ note }) => note)];
   const dates = [...sop.signoff, ...sop.revisions.filter(isApproved)].map(({ date }) => date);
   return {
     ...sop,
     effectiveDate: dates.includes(sop.effectiveDate) ? '' : sop.effectiveDate,
     approver: approvals.some(({ by }) => by === sop.approver) ? '' : sop.approver,
-    revisions: sop.revisions.flatMap((row) => {
-      if (!isApproved(row)) return row;
-      return changes.includes(row.change) ? [] : { ...row, date: '', author: '' };
-    }),
+    revisions: sop.revisions.map((row) => (isApproved(row) ? { ...row, date: '', author: '' } : row)),
     signoff: sop.signoff.map((row) => (row.date ? { role: row.role, name: '', date: '' } : row)),
   };
 }

@@ -99,6 +99,7 @@ describe('applyApproval', () => {
     const entry = { action: 'approved', at: '', by: 'Ann', note: '', revision: '1.0' } as const;
     expect(withoutSignOff(approved, { ...noApproval, history: [entry] })).toEqual({
       ...emptySop,
+      revisions: [{ revision: '1.0', date: '', author: '', change: 'Initial release' }],
       signoff: [],
     });
   });
