@@ -72,10 +72,11 @@ function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
   const own = rowsToSign(rows, approvedBy);
   const signed = rows.map((row) => {
     if (own.includes(row)) return { ...row, name: approvedBy, date };
-    if (isAuthorRole(row.role) && !row.name.trim()) {
-      return { ...row, name: facts.author, date: facts.requestDate };
-    }
-    return isApproverRole(row.role) && !facts.isUnchanged ? { ...row, date: '' } : row;
+    if (row.date && facts.isUnchanged) return row;
+    if (isApproverRole(row.role)) return { ...row, date: '' };
+    // A name without a date was typed by hand.
+    const isOpen = row.date || !row.name.trim();
+    return isAuthorRole(row.role) && isOpen ? { ...row, name: facts.author, date: facts.requestDate } : row;
   });
   return own.length > 0 ? signed : [...signed, { role: 'Approved by', name: approvedBy, date }];
 }

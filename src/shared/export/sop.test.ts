@@ -75,12 +75,21 @@ describe('applyApproval', () => {
     expect(approved.revisions.at(-1)).toEqual(row('1.0', 'Updated'));
   });
 
-  it('signs only as an approver, and writes no name over an author', () => {
-    const signoff = ['Designer', 'Assignee', 'Author'].map((role) => ({ role, name: 'Eve', date: 'May' }));
+  it('signs only as an approver, and writes no name over an author whom a person typed', () => {
+    const signoff = ['Designer', 'Assignee', 'Author'].map((role) => ({ role, name: 'Eve', date: '' }));
     expect(applyApproval({ ...emptySop, signoff }, facts).signoff).toEqual([
       ...signoff,
       { role: 'Approved by', name: 'Ann', date: '2 June' },
     ]);
+  });
+
+  it.each([
+    ['a changed document', false, 'Cy', '8 June'],
+    ['an unchanged document', true, 'Bob', '1 June'],
+  ])('names who prepared %s', (_, isUnchanged, name, date) => {
+    const next = { ...facts, revision: '1.1', author: 'Cy', requestDate: '8 June', isUnchanged };
+    const [author] = applyApproval(applyApproval(emptySop, facts), next).signoff;
+    expect(author).toEqual({ role: 'Prepared by', name, date });
   });
 
   it.each([
