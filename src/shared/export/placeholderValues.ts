@@ -33,12 +33,12 @@ export function placeholderValues(source: PlaceholderSource, stepCount: number):
   ]);
 }
 
-/** For designs and covers, where the built-in keys come first. */
+/** For designs and covers, where the built-in keys come first, unless they are empty. */
 export function designValues(source: PlaceholderSource, stepCount: number): PlaceholderTable {
   const values = placeholderValues(source, stepCount);
   return {
     ...values,
-    ...documentValues(source),
+    ...Object.fromEntries(Object.entries(documentValues(source)).filter(([, value]) => value)),
     // Filling is a single pass, so placeholders in the title are filled here.
     Guide_Title: fillPlaceholders(source.guide.title, values),
   };

@@ -55,6 +55,21 @@ test('texts and document sections name what the application knows, unless the pe
   expect(page).not.toContain('[[');
 });
 
+test.each([
+  ['Company', '', 'Ada’s'],
+  ['company', '', 'Ada’s'],
+  ['COMPANY', '', 'Ada’s'],
+  ['Company', 'Kit', 'Kit'],
+])('a header with the value of “%s” and the brand “%s” names %s', async (key, name, named) => {
+  guide = testGuide({ settings: { ...defaultGuideSettings, placeholders: [{ key, value: 'Ada’s' }] } });
+  const [design] = BUILT_IN_TEMPLATES as [DocumentTemplate];
+  const { header } = design;
+  const template = { ...design, header: { ...header, left: { ...header.left, text: 'By [[Company]].' } } };
+  const brand = { ...defaultSettings.brand, enabled: true, name };
+  const { pdf } = await build('pdf', { template, settings: { ...settings, brand } });
+  expect(pdf?.header).toContain(`By ${named}.`);
+});
+
 test('a preview numbers its steps as the whole guide does', async () => {
   steps = [
     testStep({ id: 'skipped', skipped: true }),
