@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { headingsAbove, pageStarts } from './headings';
+import type { ExportStep } from './document';
+import { headingsAbove, isHeading, pageStarts } from './headings';
+import { callout } from './office/testContent';
 import { testDocument } from './testGuide';
 
 /** "section: words" is a text section, "step" a numbered one, and "/" a page break that the person set. */
@@ -21,4 +23,16 @@ test.each([
   const above = headingsAbove(doc.steps, doc.steps.length - 1);
   expect(above.map(({ title }) => title)).toEqual(titles);
   expect([...pageStarts(doc.steps, 'one-per-page')]).toEqual([above[0] ?? last]);
+});
+
+test.each<[boolean, string, Partial<ExportStep>]>([
+  [true, 'no more than its title', {}],
+  [true, 'a few words', { text: 'Read this.' }],
+  [true, 'a callout above its title', { blocks: [callout('', { position: 'before-title' })] }],
+  [false, 'a callout below its title', { blocks: [callout('')] }],
+  [false, 'a long text', { text: 'Read this. '.repeat(40) }],
+  [false, 'a picture', { image: { name: 'a.png', width: 800, height: 600 } }],
+])('it is %s that a step with sub-steps and %s is a heading', (expected, _, fields) => {
+  const { steps } = testDocument([{ id: 'chapter' }, { id: 'step', parentId: 'chapter' }]);
+  expect(isHeading([{ ...steps[0]!, ...fields }, steps[1]!], 0)).toBe(expected);
 });

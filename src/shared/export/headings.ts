@@ -5,14 +5,18 @@ import type { TemplateBody } from './template';
 const FEW_WORDS = 300;
 
 /**
- * A text section of nothing but its title stands above what follows as a heading, and so does one of a few words above a
- * numbered step. Text sections in a row are texts of their own, and a page break that the person set ends such a text.
+ * A text section or a step with sub-steps stands above what follows as a heading when it has nothing below its title but
+ * a few words. Text sections in a row are texts of their own, and a page break that the person set ends such a text.
  */
 export function isHeading(steps: readonly ExportStep[], at: number): boolean {
-  const { content, text, image, blocks, branches } = steps[at]!;
-  if (!content || image || blocks.length > 0 || branches.length > 0) return false;
+  const { content, text, image, blocks, branches, depth } = steps[at]!;
   const next = steps[at + 1];
-  return !text || (text.length < FEW_WORDS && next !== undefined && !next.content && !next.newPage);
+  const hasSubSteps = next !== undefined && next.depth > depth;
+  if (!content && !hasSubSteps) return false;
+  if (image || branches.length > 0 || blocks.some(({ position }) => position !== 'before-title'))
+    return false;
+  if (!text) return true;
+  return text.length < FEW_WORDS && next !== undefined && !next.newPage && !(content && next.content);
 }
 
 /** The headings right above a step. */

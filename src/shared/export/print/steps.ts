@@ -49,12 +49,11 @@ function stepHtml(
     ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
     : texts + picture;
 
-  const isParent = (steps[at + 1]?.depth ?? 0) > step.depth;
   const classes = [
     'step',
     step.content ? 'content-step' : 'numbered',
     step.depth > 0 ? 'sub' : 'top',
-    (isHeading(steps, at) || (isParent && !body)) && 'heading',
+    isHeading(steps, at) && 'heading',
     startsPage && 'newpage',
   ].filter(Boolean);
 
