@@ -1,4 +1,5 @@
 import { noApproval } from '@shared/approval';
+import { emptySop } from '@shared/export/sop';
 import type { Guide } from '@shared/records';
 import { expect, test } from 'vitest';
 import { GuideRepo } from '../db/guides';
@@ -142,13 +143,17 @@ test.for(['', 'Ann', 'Cy'])(
   },
 );
 
-test('going back to an earlier version takes no issued revision out of the document', async () => {
+test('going back to a version takes no issued revision out of the document, and brings back what was signed with it', async () => {
   const { api, id, second, approve, guide } = await testApproval();
   const first = (await approve('1.0')).settings.approval.approvedVersionId!;
   await api.steps.update(second, { title: 'Copy' });
   const { sop } = (await approve('2.0')).settings;
   await api.versions.restore(first);
   expect((await api.steps.list(id))[1]!.title).toBe('Print');
+  expect((await guide()).settings.sop).toEqual(sop);
+
+  await api.guides.update(id, { settings: { sop: emptySop } });
+  await api.versions.restore((await guide()).settings.approval.approvedVersionId!);
   expect((await guide()).settings.sop).toEqual(sop);
 });
 

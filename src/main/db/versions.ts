@@ -168,7 +168,7 @@ export class VersionRepo {
       const settings: GuideSettings = {
         ...data.guide.settings,
         ...{ approval, published },
-        sop: keepSignOff(data.guide.settings.sop, { sop, approval }),
+        sop: keepSignOff(data.guide.settings, { sop, approval }),
       };
       // What was internal then shows again, and what was made internal since stays so.
       if (keepOffSites) settings.keepOffSites = true;

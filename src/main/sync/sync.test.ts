@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Annotation } from '@shared/annotations';
 import { emptySop } from '@shared/export/sop';
+import type { ImportOptions } from '@shared/transfer';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
@@ -29,6 +30,8 @@ let b: TestComputer;
 /** One guide, by its id on each computer. */
 let onA: string;
 let onB: string;
+/** A backup of the first computer. */
+let earlier: string;
 
 function addPicture(computer: TestComputer, guideId: string, mark: number) {
   writeFileSync(join(computer.library.files.ensureDir(guideId), `${mark}.png`), picture(mark));
@@ -52,9 +55,13 @@ async function backUp({ library }: TestComputer): Promise<string> {
   return path;
 }
 
-function restoreGuides({ library: { db, files, versions } }: TestComputer, backup: string) {
+function restoreGuides(
+  { library: { db, files, versions } }: TestComputer,
+  backup: string,
+  conflict: ImportOptions['conflict'] = 'copy',
+) {
   const guides = backupGuides(backup, backupWork);
-  return new Importer(db, files, versions).import(guides, { folderId: null, conflict: 'copy' });
+  return new Importer(db, files, versions).import(guides, { folderId: null, conflict });
 }
 
 async function editOnA(title = 'From A') {
@@ -230,6 +237,28 @@ it('brings an approved guide to a new computer with its sign-off, which the firs
   await c.sync.run();
   await a.sync.run();
   expect([a.guides.require(onA).settings.sop, a.stateOf(onA)]).toEqual([sop, 'changed']);
+});
+
+it.each<[string, () => unknown]>([
+  [
+    'the cloud',
+    async () => {
+      b.rename(onB, 'From B');
+      await b.sync.run();
+      await a.sync.resolve(onA, 'cloud');
+    },
+  ],
+  ['its history', () => a.sync.restore(onA, 1)],
+  ['a backup', () => restoreGuides(a, earlier, 'replace')],
+])('keeps signatures when an earlier state comes from %s, also on other computers', async (_, bring) => {
+  earlier = await backUp(a);
+  a.approve(onA);
+  const { sop } = a.guides.require(onA).settings;
+  await bring();
+  expect(a.guides.require(onA).settings.sop).toEqual(sop);
+  await a.sync.run();
+  await b.sync.run();
+  expect(b.guides.require(onB).settings.sop).toEqual(sop);
 });
 
 const request = { reviewer: 'Bo', note: '' };

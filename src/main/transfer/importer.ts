@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
-import { type ApprovalEvent, wasApproved } from '@shared/approval';
+import { type Approval, type ApprovalEvent, noApproval, wasApproved } from '@shared/approval';
 import { keepSignOff, withoutSignOff } from '@shared/export/applyApproval';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
@@ -54,8 +54,8 @@ interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
    * comes back from a backup always does.
    */
   sameIds?: boolean;
-  /** Runs at the end of the transaction that brings the guide in, which may know more of its blurs than the package. */
-  arrived?: (guideId: string, hidesMore: boolean) => void;
+  /** Runs at the end of the transaction that brings the guide in, which may have blurs or signatures that the package lacks. */
+  arrived?: (guideId: string, knowsMore: boolean) => void;
 }
 
 interface Arriving extends Pick<PlaceOptions, 'arrived' | 'sameIds'> {
@@ -230,10 +230,10 @@ export class Importer {
         insertSteps(this.db, steps, { ...arrival, guideId, time, isOwn: isOwn || p.source === 'backup' });
         showHidden(this.db, guideId);
         if (into === null && isOwn) p.relink?.(this.db);
-        const knowsMore = knowsMoreBlurs(this.db, guideId, sent, arrival.ids);
+        const hidesMore = knowsMoreBlurs(this.db, guideId, sent, arrival.ids);
         // Linked copies that followed what was sent are out of date.
-        if (knowsMore && p.pkg.guide.settings.reusable) new StepTable(this.db).touchGuides([guideId]);
-        arrived?.(guideId, knowsMore);
+        if (hidesMore && p.pkg.guide.settings.reusable) new StepTable(this.db).touchGuides([guideId]);
+        arrived?.(guideId, hidesMore || !isDeepStrictEqual(records.sop, p.pkg.guide.settings.sop));
       });
       return { lost: pictures.lost, kept };
     } catch (error) {
@@ -270,19 +270,12 @@ export class Importer {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
     const { published, approval, sop } = guideSettings(parseJson(settings));
     const sent = pkg.guide.settings;
-    if (isOwn) {
-      if (!wasApproved(sent.approval)) return { published, approval, sop: sent.sop };
-      // A sign-off of another library is for that one to vouch for. Its record only tells copies what to leave out.
-      // Earlier versions on other computers drop the fingerprint.
-      const keyOf = (event: ApprovalEvent) => JSON.stringify({ ...event, fingerprint: undefined });
-      const known = new Set(approval.history.map(keyOf));
-      const elsewhere = sent.approval.history.filter((event) => !known.has(keyOf(event)));
-      const history = [...elsewhere, ...approval.history].toSorted((a, b) => a.at.localeCompare(b.at));
-      const status = approval.status === 'none' ? 'draft' : approval.status;
-      return { published, approval: { ...approval, status, history }, sop: sent.sop };
-    }
-    const unsigned = withoutSignOff(sent.sop, sent.approval);
-    return { published, approval, sop: keepSignOff(unsigned, { sop, approval }) };
+    const arriving = isOwn ? sent : { sop: withoutSignOff(sent.sop, sent.approval), approval: noApproval };
+    return {
+      published,
+      approval: withApprovalsOf(arriving.approval, approval),
+      sop: keepSignOff(arriving, { sop, approval }),
+    };
   }
 
   /**
@@ -317,6 +310,20 @@ export class Importer {
       created_at: createdAt,
     });
   }
+}
+
+/**
+ * A sign-off of another library is for that one to vouch for. Its record only tells copies what to leave out, and what
+ * arrives later whether it is known.
+ */
+function withApprovalsOf(sent: Approval, approval: Approval): Approval {
+  if (!wasApproved(sent)) return approval;
+  // Earlier versions on other computers drop the fingerprint.
+  const keyOf = (event: ApprovalEvent) => JSON.stringify({ ...event, fingerprint: undefined });
+  const known = new Set(approval.history.map(keyOf));
+  const elsewhere = sent.history.filter((event) => !known.has(keyOf(event)));
+  const history = [...elsewhere, ...approval.history].toSorted((a, b) => a.at.localeCompare(b.at));
+  return { ...approval, status: approval.status === 'none' ? 'draft' : approval.status, history };
 }
 
 const showTheSame = (a: GuidePackage, b: GuidePackage): boolean => isDeepStrictEqual(shownBy(a), shownBy(b));

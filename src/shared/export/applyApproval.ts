@@ -1,4 +1,4 @@
-import { type Approval, wasApproved } from '../approval';
+import type { Approval } from '../approval';
 import type { GuideSettings } from '../records';
 import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
 
@@ -100,12 +100,16 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
   };
 }
 
+type SignedOff = Pick<GuideSettings, 'sop' | 'approval'>;
+
 /**
- * The document information that a returned file or an earlier version brings to a guide. Once the guide was approved, its
- * own revisions and signatures stay as they are.
+ * The document information of a guide once another state of it arrives. What an approval wrote stays until something arrives
+ * that knows of that approval.
  */
-export function keepSignOff(arriving: SopInfo, { sop, approval }: Pick<GuideSettings, 'sop' | 'approval'>) {
-  if (!wasApproved(approval)) return arriving;
+export function keepSignOff(arriving: SignedOff, { sop, approval }: SignedOff): SopInfo {
+  const last = approval.history.findLast(({ action }) => action === 'approved');
+  if (!last || arriving.approval.history.some(({ action, at }) => action === 'approved' && at === last.at))
+    return arriving.sop;
   const { revision, effectiveDate, approver, revisions, signoff } = sop;
-  return { ...arriving, revision, effectiveDate, approver, revisions, signoff };
+  return { ...arriving.sop, revision, effectiveDate, approver, revisions, signoff };
 }

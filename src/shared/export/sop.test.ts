@@ -125,12 +125,24 @@ describe('applyApproval', () => {
   });
 });
 
-it('brings a sign-off of its own only to a guide that was never approved', () => {
+it('keeps what an approval wrote until something arrives that knows of that approval', () => {
   const here = { ...emptySop, owner: 'Ann', revision: '2.0', approver: 'Ann' };
   const arriving = { ...emptySop, owner: 'Bo', revision: '1.1', signoff: [] };
-  const approved = { action: 'approved', at: '', by: 'Ann', note: '', revision: '2.0' } as const;
-  const after = (history: ApprovalEvent[]) =>
-    keepSignOff(arriving, { sop: here, approval: { ...noApproval, history } });
-  expect(after([])).toEqual(arriving);
-  expect(after([approved])).toEqual({ ...here, owner: 'Bo' });
+  const [first, last] = ['1', '2'].map(
+    (at): ApprovalEvent => ({ action: 'approved', at, by: 'Ann', note: '', revision: `${at}.0` }),
+  ) as [ApprovalEvent, ApprovalEvent];
+  const approval = (...history: ApprovalEvent[]) => ({ ...noApproval, history });
+  const after = (...known: ApprovalEvent[]) =>
+    keepSignOff(
+      { sop: arriving, approval: approval(...known) },
+      { sop: here, approval: approval(first, last) },
+    );
+  expect(keepSignOff({ sop: arriving, approval: noApproval }, { sop: here, approval: noApproval })).toBe(
+    arriving,
+  );
+  expect([after(), after(first), after(first, last)]).toEqual([
+    { ...here, owner: 'Bo' },
+    { ...here, owner: 'Bo' },
+    arriving,
+  ]);
 });
