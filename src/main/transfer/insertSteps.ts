@@ -18,7 +18,7 @@ interface KnownStep {
   packed: PackageStep;
 }
 
-interface Arrival {
+export interface Arrival {
   /** The ids here by those of the package. */
   ids: StepCopies;
   /** By ids in the package. */

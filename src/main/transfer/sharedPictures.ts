@@ -2,8 +2,9 @@ import { createHash } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { isBlur } from '@shared/annotations';
 import { type HiddenArea, hiddenAreas } from '@shared/annotations/hiddenAreas';
+import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
-import { arrivalOf } from './insertSteps';
+import { type Arrival, arrivalOf } from './insertSteps';
 import { originOfPicture } from './pictureOrigin';
 
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 32);
@@ -30,14 +31,15 @@ interface Returned {
 }
 
 /**
- * The steps of a shared guide that comes back, with what stayed here: the picture without burned areas, where it still
+ * The steps of a shared guide that comes back, with what stayed here: the links to reusable steps, the picture without burned areas, where it still
  * shows no more than it did, the picture before it, its text, and what the capture noted. Where somebody turned or replaced
  * the picture, nothing tells what a blur hides there that was made here since. Then the picture here stays.
  */
 export function withWhatStayed(steps: readonly PackageStep[], here: readonly PackageStep[]): Returned {
-  const { known } = arrivalOf(steps, here, ({ id }) => id);
+  const arrival = arrivalOf(steps, here, ({ id }) => id);
+  const { known } = arrival;
   const kept: PackageStep[] = [];
-  const returned = steps.map((step) => {
+  const returned = withLinks(steps, here, arrival).map((step) => {
     const own = known.get(step.id)?.here;
     if (!own?.imagePath || !step.imagePath) return step;
     const { imagePath, originalImagePath, capture, ocrText, ocrWords, annotations, crop, click } = own;
@@ -53,4 +55,29 @@ export function withWhatStayed(steps: readonly PackageStep[], here: readonly Pac
     return { ...step, annotations: [...step.annotations, ...missing] };
   });
   return { steps: returned, kept };
+}
+
+const textsOf = ({ title, description, settings }: PackageStep) => [title, description, settings.textBlocks];
+
+/**
+ * A copy of reusable steps keeps its links if all of its steps came back with the texts that they have here. Otherwise all of
+ * them become ordinary ones: one that is linked in part would get its missing steps a second time.
+ */
+function withLinks(
+  steps: readonly PackageStep[],
+  here: readonly PackageStep[],
+  { ids, known }: Arrival,
+): PackageStep[] {
+  const isSame = (step: PackageStep) => {
+    const own = known.get(step.id)?.packed;
+    return own && isDeepStrictEqual(textsOf(relinkStep(step, ids)), textsOf(own));
+  };
+  const same = new Set(steps.filter(isSame).map(({ id }) => ids.get(id)));
+  const others = here.filter(({ id, deletedAt }) => !deletedAt && !same.has(id));
+  const changed = new Set(others.map(({ settings }) => settings.sharedFrom?.insertId));
+  return steps.map((step) => {
+    const sharedFrom = known.get(step.id)?.here.settings.sharedFrom;
+    if (!sharedFrom || changed.has(sharedFrom.insertId)) return step;
+    return { ...step, settings: { ...step.settings, sharedFrom } };
+  });
 }

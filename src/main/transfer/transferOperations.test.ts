@@ -9,8 +9,10 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { FolderRepo } from '../db/folders';
+import type { StepRepo } from '../db/steps';
 import { testFolder } from '../db/testLibrary';
 import { storeImage } from '../library/images';
+import { SharedSteps } from '../library/sharedSteps';
 import { picture } from '../service/testService';
 import { TestTransfer } from './testTransfer';
 
@@ -467,6 +469,28 @@ test('steps stay linked only to reusable steps that are here', async () => {
   const id = await importedFrom(guideFile({ steps: [link(set), link(other), link('gone')] }));
   const links = transfer.steps.list(id).map(({ settings }) => settings.sharedFrom?.guideId);
   expect(links).toEqual([set, undefined, undefined]);
+});
+
+test.each<[string, boolean, (steps: StepRepo, wash: string, dry: string) => unknown]>([
+  ['adds a step', true, (steps, wash) => steps.create(steps.guideOf([wash]), { title: 'More', after: wash })],
+  ['changes a reusable one', false, (steps, wash) => steps.update(wash, { description: '<p>Twice</p>' })],
+  ['deletes a reusable one', false, (steps, _, dry) => steps.trash([dry])],
+])('a guide that a colleague %s in follows its reusable steps: %s', async (_, isLinked, change) => {
+  const { db, guides, steps, files } = transfer;
+  const id = guides.create({ title: 'Ward' }).id;
+  const [wash, dry] = ['Wash', 'Dry'].map((title) => steps.create(id, { title }).id) as [string, string];
+  steps.update(dry, { description: `<p>After <a href="step:${wash}">step 1</a></p>` });
+  new SharedSteps(db, guides, steps, files).create(id, [wash, dry], 'Hygiene');
+  const colleague = new TestTransfer();
+  const [sent] = (await transfer.api.share([id]))!;
+  const { imported } = await colleague.api.import([colleague.pick(sent!)], copy);
+  const theirs = imported[0]!.guideId;
+  const [first, second] = colleague.steps.list(theirs);
+  change(colleague.steps, first!.id, second!.id);
+  const [back] = (await colleague.api.share([theirs]))!;
+  await importedFrom(transfer.pick(back!), replace);
+  const linked = steps.list(id).filter(({ settings }) => settings.sharedFrom);
+  expect(linked.map(({ title }) => title)).toEqual(isLinked ? ['Wash', 'Dry'] : []);
 });
 
 test('guides find the reusable steps that are opened with them', async () => {
