@@ -63,16 +63,16 @@ export class Puller {
       check?.();
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
-      const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
-      // Checked inside the replacing transaction: the person can still edit while pictures are written.
-      await this.importer.replaceGuide(loaded, guideId, label, {
+      await this.importer.bringIn(loaded, restore ? 'earlier' : 'revision', {
+        into: guideId,
+        label: restore ? 'Before restoring from the cloud' : 'Before cloud update',
+        // Checked inside the replacing transaction: the person can still edit while pictures are written.
         check: () => {
           // Fails for a guide that was deleted meanwhile.
           this.links.changeTime(guideId);
           check?.();
           before?.();
         },
-        isEarlier: restore !== undefined,
         arrived: (_, knowsMore) => {
           const changedAt = restore ? '' : this.links.changeTime(guideId);
           this.links.saveLink(guideId, cloudId, fetched.newest, changedAt, loaded.pkg.edited);
@@ -153,10 +153,9 @@ export class Puller {
 
   private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {
     const loaded = await this.fetchPictures(fetched, tmp);
-    const { guideId } = await this.importer.importOne(loaded, {
+    const { guideId } = await this.importer.bringIn(loaded, 'revision', {
+      into: null,
       folderId: 'keep',
-      conflict: 'copy',
-      sameIds: true,
       arrived: (id) =>
         this.links.saveLink(id, cloudId, fetched.newest, this.links.changeTime(id), loaded.pkg.edited),
     });

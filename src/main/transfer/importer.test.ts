@@ -16,7 +16,7 @@ let step: string;
 const marks = async (id: string) => (await api.steps.list(id))[0]!.annotations;
 
 /** What a file has that is made of the guide now. */
-let fileNow: () => Parameters<Importer['importOne']>[0];
+let fileNow: () => Parameters<Importer['bringIn']>[0];
 
 beforeEach(async () => {
   const { db, files, screen, ...service } = testService();
@@ -39,6 +39,6 @@ test('what was uncovered in reusable steps stays so when an older file replaces 
   const older = fileNow();
   await api.steps.update(step, { title: 'Changed' });
   const set = await api.shared.create(guideId, [step], 'Set');
-  await importer.importOne(older, { conflict: 'replace', folderId: null });
+  await importer.bringIn(older, 'returned', { into: guideId });
   expect(await marks(set.id)).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
-import { type Approval, type ApprovalEvent, noApproval, wasApproved } from '@shared/approval';
+import { type Approval, knowsOf, noApproval, wasApproved } from '@shared/approval';
 import { keepSignOff, withoutSignOff } from '@shared/export/applyApproval';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
@@ -24,14 +24,39 @@ import { arrivalOf, goneSteps, insertSteps } from './insertSteps';
 import { hideAgain, knowsMoreBlurs, mergeBlurs, showHidden } from './mergeBlurs';
 import { withWhatStayed } from './sharedPictures';
 
-/** The guide that a package replaces, and the name of the version that is saved of it first. */
-interface ImportTarget {
-  into: string;
-  label: string;
+/*
+ * Guides arrive in four ways, and each brings less than the one before:
+ *
+ * - A `revision`, the newest in the cloud, comes as it is on the person's other computer: with its ids, its links to reusable
+ *   steps and its sign-off. Of each blur, the last change counts.
+ * - An `earlier` state, from a backup or the cloud's history, brings the same, but uncovers nothing: what was hidden then is
+ *   hidden again. So does an earlier version of the guide (`db/versions.ts`).
+ * - A `returned` file replaces the guide that it was made of, and brings neither ids nor a sign-off. Links and screenshots stay
+ *   as they are here, unless somebody changed their steps.
+ * - A `foreign` file is any other. It brings neither ids nor a sign-off, and only links to reusable steps that are here.
+ *
+ * What an approval wrote stays until something arrives that knows of that approval.
+ */
+const BRINGS = {
+  revision: { ids: true, links: true, signOff: true, blurs: mergeBlurs },
+  earlier: { ids: true, links: true, signOff: true, blurs: hideAgain },
+  returned: { ids: false, links: false, signOff: false, blurs: mergeBlurs },
+  foreign: { ids: false, links: false, signOff: false, blurs: mergeBlurs },
+};
+
+type Kind = keyof typeof BRINGS;
+
+interface Place {
+  /** The guide to replace. */
+  into: string | null;
+  /** The name of the version that is saved of it first. */
+  label?: string;
+  /** Where a new guide goes. */
+  folderId?: ImportOptions['folderId'];
   /** Runs in the replacing transaction, after the pictures were written. It may throw to keep the guide. */
   check?: () => void;
-  /** Whether the package is an earlier state of the guide. */
-  isEarlier?: boolean;
+  /** Runs at the end of the transaction that brings the guide in, which may have blurs or signatures that the package lacks. */
+  arrived?: (guideId: string, knowsMore: boolean) => void;
 }
 
 interface Imported {
@@ -45,25 +70,6 @@ interface Imported {
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 
 type OwnRecords = Pick<GuideSettings, 'published' | 'approval' | 'sop'>;
-
-interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
-  /** The guides that others of the same import became: a guide and its copy share their source. */
-  taken?: string[];
-  /**
-   * Whether what is new keeps its id where that is free, so that all computers with the guide know it by one. What
-   * comes back from a backup always does.
-   */
-  sameIds?: boolean;
-  /** Runs at the end of the transaction that brings the guide in, which may have blurs or signatures that the package lacks. */
-  arrived?: (guideId: string, knowsMore: boolean) => void;
-}
-
-interface Arriving extends Pick<PlaceOptions, 'arrived' | 'sameIds'> {
-  into: string | null;
-  folderId: string | null;
-  newStepId: (id: string) => string;
-  isOwn: boolean;
-}
 
 /** What tells a guide here that came from a package, or is the one that the package was made of. */
 interface KnownGuide {
@@ -96,11 +102,8 @@ export class Importer {
   /** Whether a guide here shows just what the package does. */
   isSame(pkg: GuidePackage, guideId: string): boolean {
     const here = sanitizePackage(packageFromDb(this.db, guideId));
-    return showTheSame(here, pkg) && !this.lacksPictures(here, guideId);
-  }
-
-  lacksPictures({ steps }: GuidePackage, guideId: string): boolean {
-    return [...pictureNames(steps)].some((picture) => !existsSync(this.files.pathFor(guideId, picture)));
+    const isThere = (picture: string) => existsSync(this.files.pathFor(guideId, picture));
+    return showTheSame(here, pkg) && [...pictureNames(here.steps)].every(isThere);
   }
 
   /** The newest change first. */
@@ -154,11 +157,18 @@ export class Importer {
     return result;
   }
 
-  private async importInto(result: ImportResult, p: LoadedPackage, options: ImportOptions): Promise<void> {
+  private async importInto(
+    result: ImportResult,
+    p: LoadedPackage,
+    { folderId, conflict }: ImportOptions,
+  ): Promise<void> {
     const { title } = p.pkg.guide;
-    const taken = result.imported.map(({ guideId }) => guideId);
+    // A guide and its copy share their source.
+    const isLeft = ({ id }: KnownGuide) => result.imported.every(({ guideId }) => guideId !== id);
     try {
-      const { lostPictures, keptPictures, ...guide } = await this.importOne(p, { ...options, taken });
+      const into = conflict === 'replace' ? this.existing(p, this.knownGuides().filter(isLeft)) : null;
+      const place = { into, folderId };
+      const { lostPictures, keptPictures, ...guide } = await this.bringIn(p, this.kindOf(p, into), place);
       result.imported.push({ key: p.key, title, ...guide });
       result.lostPictures.push(...lostPictures);
       result.keptPictures.push(...keptPictures);
@@ -168,26 +178,31 @@ export class Importer {
     }
   }
 
-  async importOne(
-    p: LoadedPackage,
-    { folderId, conflict, taken = [], sameIds = false, arrived }: PlaceOptions,
-    target?: ImportTarget,
-  ): Promise<Imported> {
-    const free = () => this.knownGuides().filter(({ id }) => !taken.includes(id));
-    const into = target?.into ?? (conflict === 'replace' ? this.existing(p, free()) : null);
-    // Beside the guide that is here, what a backup brings is a copy.
-    const isBack = p.source === 'backup' && (into !== null || this.isFree('guides', p.pkg.guide.id));
-    const isOwn = sameIds || isBack;
-    const newId = (table: 'guides' | 'steps') => (id: string) =>
-      isOwn && this.isFree(table, id) ? id : randomUUID();
-    const guideId = into ?? newId('guides')(p.pkg.guide.id);
+  private kindOf({ source, pkg }: LoadedPackage, into: string | null): Kind {
+    // Beside the guide that is here, what a backup brings is a copy, which nobody signed.
+    if (source === 'backup' && (into || this.isFree('guides', pkg.guide.id))) return 'earlier';
+    return source === 'dovra' && into ? 'returned' : 'foreign';
+  }
+
+  async bringIn(p: LoadedPackage, kind: Kind, place: Place): Promise<Imported> {
+    const { into } = place;
+    const { guide, steps } = p.pkg;
+    const hasId = BRINGS[kind].ids && this.isFree('guides', guide.id);
+    const guideId = into ?? (hasId ? guide.id : randomUUID());
     const finish = this.files.noteUnfinished(guideId);
     try {
-      const arriving = { into, folderId, newStepId: newId('steps'), arrived, sameIds, isOwn };
-      const { lost, kept } = await this.bringIn(p, guideId, arriving, target);
-      const { guide, steps } = p.pkg;
+      const { steps: wanted, kept } =
+        into && kind === 'returned' ? withWhatStayed(steps, stepsFromDb(this.db, into)) : { steps, kept: [] };
+      const withSteps = (steps: PackageStep[]) => ({ ...p, pkg: { ...p.pkg, steps } });
+      const pictures = await carryPictures(withSteps(wanted), this.files.ensureDir(guideId));
+      try {
+        transaction(this.db, () => this.write(withSteps(pictures.steps), guideId, kind, place));
+      } catch (error) {
+        await pictures.undo();
+        throw error;
+      }
       return {
-        ...{ guideId, replaced: into !== null, lostPictures: placesOf(lost, guide.title, steps) },
+        ...{ guideId, replaced: into !== null, lostPictures: placesOf(pictures.lost, guide.title, steps) },
         keptPictures: kept.map((step) => placeOf(step, guide.title)),
       };
     } finally {
@@ -195,82 +210,47 @@ export class Importer {
     }
   }
 
-  /** Answers which pictures are damaged in the package, and the steps whose pictures stay as they are here. */
-  private async bringIn(
-    p: LoadedPackage,
-    guideId: string,
-    { into, folderId, newStepId, arrived, sameIds, isOwn }: Arriving,
-    target?: ImportTarget,
-  ): Promise<{ lost: string[]; kept: PackageStep[] }> {
-    const isReturned = into !== null && !target && p.source === 'dovra';
-    const { steps, kept } = isReturned
-      ? withWhatStayed(p.pkg.steps, stepsFromDb(this.db, into))
-      : { steps: p.pkg.steps, kept: [] };
-    const pictures = await carryPictures({ ...p, pkg: { ...p.pkg, steps } }, this.files.ensureDir(guideId));
-    try {
-      transaction(this.db, () => {
-        target?.check?.();
-        if (into) this.versions.create(into, target?.label ?? 'Before import');
-        const { steps } = pictures;
-        const idOfGone = goneSteps(this.db, guideId);
-        const newId = (step: PackageStep) => {
-          const id = newStepId(step.id);
-          return id === step.id ? id : (idOfGone(step) ?? id);
-        };
-        const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newId);
-        const time = nowIso();
-        const records = this.ownRecords(into, p, isOwn);
-        const isEarlier = target?.isEarlier ?? p.source === 'backup';
-        const changeTime = sameIds && !isEarlier ? syncedTime(p, time) : time;
-        const content = contentOf(p, arrival.ids, changeTime, records);
-        if (into) this.replaceContent(into, content, steps, arrival.ids);
-        else this.insertGuide(guideId, p, content, folderId);
-        const sent = { ...p.pkg, steps };
-        (isEarlier ? hideAgain : mergeBlurs)(this.db, guideId, sent, arrival.ids);
-        insertSteps(this.db, steps, { ...arrival, guideId, time, isOwn: isOwn || p.source === 'backup' });
-        showHidden(this.db, guideId);
-        if (into === null && isOwn) p.relink?.(this.db);
-        const hidesMore = knowsMoreBlurs(this.db, guideId, sent, arrival.ids);
-        // Linked copies that followed what was sent are out of date.
-        if (hidesMore && p.pkg.guide.settings.reusable) new StepTable(this.db).touchGuides([guideId]);
-        arrived?.(guideId, hidesMore || !isDeepStrictEqual(records.sop, p.pkg.guide.settings.sop));
-      });
-      return { lost: pictures.lost, kept };
-    } catch (error) {
-      await pictures.undo();
-      throw error;
-    }
+  private write(p: LoadedPackage, guideId: string, kind: Kind, place: Place): void {
+    const { into, label = 'Before import', folderId = null } = place;
+    place.check?.();
+    if (into) this.versions.create(into, label);
+    const brings = BRINGS[kind];
+    const { guide, steps } = p.pkg;
+    const { reusable, sop } = guide.settings;
+    const idOfGone = goneSteps(this.db, guideId);
+    const { ids, known } = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], (step) =>
+      brings.ids && this.isFree('steps', step.id) ? step.id : (idOfGone(step) ?? randomUUID()),
+    );
+    const time = nowIso();
+    // Linked copies of a reusable set tell by its change time whether they are up to date, and find their set by it where
+    // that has another id.
+    const changeTime = kind === 'revision' && reusable ? guide.updatedAt : time;
+    const records = this.ownRecords(into, guide.settings, brings.signOff);
+    const content = contentOf(p, ids, changeTime, records);
+    if (into) this.replaceContent(into, content, steps, ids);
+    else this.insertGuide(guideId, p, content, folderId);
+    brings.blurs(this.db, guideId, p.pkg, ids);
+    insertSteps(this.db, steps, { ids, known, guideId, time, allLinks: brings.links });
+    showHidden(this.db, guideId);
+    if (!into && kind === 'earlier') p.relink?.(this.db);
+    const hidesMore = knowsMoreBlurs(this.db, guideId, p.pkg, ids);
+    // Linked copies that followed what was sent are out of date.
+    if (hidesMore && reusable) new StepTable(this.db).touchGuides([guideId]);
+    place.arrived?.(guideId, hidesMore || !isDeepStrictEqual(records.sop, sop));
   }
 
   private isFree(table: 'guides' | 'steps', id: string): boolean {
     return UUID.test(id) && !this.db.prepare(`SELECT 1 FROM ${table} WHERE id = ?`).get(id);
   }
 
-  /** Gives a guide the content of a package, after saving a version of it under this name. */
-  async replaceGuide(
-    p: LoadedPackage,
-    guideId: string,
-    label: string,
-    { arrived, ...target }: Omit<ImportTarget, 'into' | 'label'> & Pick<PlaceOptions, 'arrived'> = {},
-  ): Promise<void> {
-    if (!this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(guideId))
-      throw new PlainError('This guide no longer exists');
-    await this.importOne(
-      p,
-      { conflict: 'replace', folderId: null, sameIds: true, arrived },
-      { into: guideId, label, ...target },
-    );
-  }
-
   /**
    * What no package tells: the pages that the guide here was published to, which the next time has to update,
-   * and its approval. Only sync and backups bring a sign-off: they hold the person's own guides.
+   * and its approval.
    */
-  private ownRecords(id: string | null, { pkg }: LoadedPackage, isOwn: boolean): OwnRecords {
+  private ownRecords(id: string | null, sent: GuideSettings, signOff: boolean): OwnRecords {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
     const { published, approval, sop } = guideSettings(parseJson(settings));
-    const sent = pkg.guide.settings;
-    const arriving = isOwn ? sent : { sop: withoutSignOff(sent.sop, sent.approval), approval: noApproval };
+    const arriving = signOff ? sent : { sop: withoutSignOff(sent.sop, sent.approval), approval: noApproval };
     return {
       published,
       approval: withApprovalsOf(arriving.approval, approval),
@@ -312,18 +292,12 @@ export class Importer {
   }
 }
 
-/**
- * A sign-off of another library is for that one to vouch for. Its record only tells copies what to leave out, and what
- * arrives later whether it is known.
- */
+/** Of approvals elsewhere, only the history arrives: it tells what a copy leaves out, and what other states know of. */
 function withApprovalsOf(sent: Approval, approval: Approval): Approval {
   if (!wasApproved(sent)) return approval;
-  // Earlier versions on other computers drop the fingerprint.
-  const keyOf = (event: ApprovalEvent) => JSON.stringify({ ...event, fingerprint: undefined });
-  const known = new Set(approval.history.map(keyOf));
-  const elsewhere = sent.history.filter((event) => !known.has(keyOf(event)));
-  const history = [...elsewhere, ...approval.history].toSorted((a, b) => a.at.localeCompare(b.at));
-  return { ...approval, status: approval.status === 'none' ? 'draft' : approval.status, history };
+  const history = [...sent.history.filter((event) => !knowsOf(approval, event)), ...approval.history];
+  const status = approval.status === 'none' ? 'draft' : approval.status;
+  return { ...approval, status, history: history.toSorted((a, b) => a.at.localeCompare(b.at)) };
 }
 
 const showTheSame = (a: GuidePackage, b: GuidePackage): boolean => isDeepStrictEqual(shownBy(a), shownBy(b));
@@ -347,14 +321,6 @@ function shownBy({ guide, steps }: GuidePackage) {
 function originOf({ source, pkg }: LoadedPackage): string {
   const { id, settings } = pkg.guide;
   return settings.importedFrom || `${source === 'folge' ? 'folge' : 'dovra'}:${id}`;
-}
-
-/**
- * The change time of a guide that sync brings. Linked copies of a reusable set tell by it whether they are up to
- * date, and find their set by it where that has another id.
- */
-function syncedTime({ pkg }: LoadedPackage, now: string): string {
-  return pkg.guide.settings.reusable ? pkg.guide.updatedAt : now;
 }
 
 /** What a new guide and a replaced one take over alike, by column. */

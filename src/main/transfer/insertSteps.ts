@@ -82,18 +82,18 @@ function likeness(...lists: (readonly PackageStep[])[]): KeyOf<PackageStep>[] {
 interface StepContext extends Arrival {
   guideId: string;
   time: string;
-  isOwn: boolean;
+  allLinks: boolean;
 }
 
 /** Adds the steps of a package to a guide without live ones, whose blurs were merged before. Needs a transaction. */
 export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): void {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');
-  const { guideId, ids, known, time, isOwn } = context;
+  const { guideId, ids, known, time, allLinks } = context;
   const linkOf = linksHere(
     db,
     [...known.values()].map(({ here }) => here),
-    isOwn,
+    allLinks,
   );
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
     const id = ids.get(step.id)!;

@@ -1,14 +1,18 @@
+import { isDeepStrictEqual } from 'node:util';
 import { textOr } from '@shared/json';
 import type { SharedStepLink } from '@shared/records';
+import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
+import { isOf } from '../library/compareCopy';
+import type { Arrival } from './insertSteps';
 
 /**
  * Returns what gives a link to reusable steps its meaning here: another computer may know the set by another id. A person's
  * own guides keep a link whose set is missing, as that may arrive later. In other people's guides it leads nowhere.
  */
-export function linksHere(db: Db, replaced: readonly PackageStep[], isOwn: boolean) {
+export function linksHere(db: Db, replaced: readonly PackageStep[], allLinks: boolean) {
   const sets = reusableSets(db);
   const links = replaced.flatMap(({ settings: { sharedFrom } }) => sharedFrom ?? []);
   const setOfCopy = new Map(links.map(({ insertId, guideId }) => [insertId, guideId]));
@@ -16,7 +20,7 @@ export function linksHere(db: Db, replaced: readonly PackageStep[], isOwn: boole
     if (!link) return null;
     const guideId = sets.get(setOfCopy.get(link.insertId) ?? link.guideId) ?? sets.get(edition(link.stamp));
     if (guideId) return { ...link, guideId };
-    return isOwn ? link : null;
+    return allLinks ? link : null;
   };
 }
 
@@ -29,4 +33,27 @@ function reusableSets(db: Db): Map<string, string> {
     ...stamps.map(([id]) => [textOr(originOf.get(id), '').replace(/^dovra:/, ''), id] as const),
     ...stamps.map(([id]) => [id, id] as const),
   ]);
+}
+
+const textsOf = ({ title, description, settings }: PackageStep) => [title, description, settings.textBlocks];
+
+/**
+ * A copy of reusable steps keeps its links if all of its steps came back with the texts that they have here. Otherwise all of
+ * them become ordinary ones: one that is linked in part would get its missing steps a second time.
+ */
+export function withLinks(
+  steps: readonly PackageStep[],
+  here: readonly PackageStep[],
+  { ids, known }: Arrival,
+): PackageStep[] {
+  const unchanged = steps.flatMap((step) => {
+    const own = known.get(step.id);
+    return own && isDeepStrictEqual(textsOf(relinkStep(step, ids)), textsOf(own.packed)) ? own.here : [];
+  });
+  const others = here.filter((step) => !step.deletedAt && !unchanged.includes(step));
+  return steps.map((step) => {
+    const sharedFrom = known.get(step.id)?.here.settings.sharedFrom;
+    if (!sharedFrom || others.some(isOf(sharedFrom.insertId))) return step;
+    return { ...step, settings: { ...step.settings, sharedFrom } };
+  });
 }

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { isBlur } from '@shared/annotations';
 import { type HiddenArea, hiddenAreas } from '@shared/annotations/hiddenAreas';
-import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
-import { type Arrival, arrivalOf } from './insertSteps';
+import { arrivalOf } from './insertSteps';
+import { withLinks } from './linksHere';
 import { originOfPicture } from './pictureOrigin';
 
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 32);
@@ -55,29 +55,4 @@ export function withWhatStayed(steps: readonly PackageStep[], here: readonly Pac
     return { ...step, annotations: [...step.annotations, ...missing] };
   });
   return { steps: returned, kept };
-}
-
-const textsOf = ({ title, description, settings }: PackageStep) => [title, description, settings.textBlocks];
-
-/**
- * A copy of reusable steps keeps its links if all of its steps came back with the texts that they have here. Otherwise all of
- * them become ordinary ones: one that is linked in part would get its missing steps a second time.
- */
-function withLinks(
-  steps: readonly PackageStep[],
-  here: readonly PackageStep[],
-  { ids, known }: Arrival,
-): PackageStep[] {
-  const isSame = (step: PackageStep) => {
-    const own = known.get(step.id)?.packed;
-    return own && isDeepStrictEqual(textsOf(relinkStep(step, ids)), textsOf(own));
-  };
-  const same = new Set(steps.filter(isSame).map(({ id }) => ids.get(id)));
-  const others = here.filter(({ id, deletedAt }) => !deletedAt && !same.has(id));
-  const changed = new Set(others.map(({ settings }) => settings.sharedFrom?.insertId));
-  return steps.map((step) => {
-    const sharedFrom = known.get(step.id)?.here.settings.sharedFrom;
-    if (!sharedFrom || changed.has(sharedFrom.insertId)) return step;
-    return { ...step, settings: { ...step.settings, sharedFrom } };
-  });
 }

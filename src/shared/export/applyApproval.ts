@@ -1,4 +1,4 @@
-import type { Approval } from '../approval';
+import { type Approval, knowsOf } from '../approval';
 import type { GuideSettings } from '../records';
 import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
 
@@ -108,8 +108,7 @@ type SignedOff = Pick<GuideSettings, 'sop' | 'approval'>;
  */
 export function keepSignOff(arriving: SignedOff, { sop, approval }: SignedOff): SopInfo {
   const last = approval.history.findLast(({ action }) => action === 'approved');
-  if (!last || arriving.approval.history.some(({ action, at }) => action === 'approved' && at === last.at))
-    return arriving.sop;
+  if (!last || knowsOf(arriving.approval, last)) return arriving.sop;
   const { revision, effectiveDate, approver, revisions, signoff } = sop;
   return { ...arriving.sop, revision, effectiveDate, approver, revisions, signoff };
 }

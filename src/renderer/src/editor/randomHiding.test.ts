@@ -434,10 +434,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         if (!file) return;
         const pkg = sanitizePackage(JSON.parse(JSON.stringify(file.pkg)));
         const known = new Set((await all()).map(({ id }) => id));
-        await importer.replaceGuide(
+        await importer.bringIn(
           { key: '', source: 'dovra', file: '', pkg, image: async () => null },
-          file.guideId,
-          'Before',
+          'revision',
+          { into: file.guideId },
         );
         // What the file hides on a picture is hidden again, whatever ids its steps get here.
         const here = await api.steps.snapshot(file.guideId);
@@ -473,10 +473,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         });
         there.hidden.push({ turned: null, ...on, picture: imagePath!, blurs: [], uncovered: removed });
         const covered = SECRETS.filter((secret) => isHidden({ imagePath, annotations }, secret));
-        await importer.replaceGuide(
+        await importer.bringIn(
           { key: '', source: 'dovra', file: '', pkg, image: async () => null },
-          editor().guideId!,
-          'Before',
+          'revision',
+          { into: editor().guideId! },
         );
         for (const secret of covered) decide({ id, imagePath, annotations }, secret, false);
       },

@@ -186,7 +186,7 @@ test.each([1, 2])(
       async () => {
         const pkg = packageFromDb(db, guideId);
         const source = { key: '', source: 'dovra' as const, file: '', pkg, image: async () => null };
-        await importer.replaceGuide(source, guideId, 'Before');
+        await importer.bringIn(source, 'revision', { into: guideId });
       },
       () => api.steps.create(set.id, { title: 'More' }),
       async () => api.steps.update((await inSet())[0]!.id, { title: word() }),

@@ -439,7 +439,7 @@ test('what was done before a sync can be undone, and what it brought stays', asy
   const description = '<p>From elsewhere</p>';
   for (const step of pkg.steps) step.description = description;
   const loaded: LoadedPackage = { key: '', source: 'dovra', file: '', pkg, image: async () => null };
-  await new Importer(db, files, versions).replaceGuide(loaded, guideId, 'Before');
+  await new Importer(db, files, versions).bringIn(loaded, 'revision', { into: guideId });
   await editor().reload();
 
   await editor().undo();
