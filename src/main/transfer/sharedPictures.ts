@@ -31,9 +31,10 @@ interface Returned {
 }
 
 /**
- * The steps of a shared guide that comes back, with what stayed here: the links to reusable steps, the picture without burned areas, where it still
- * shows no more than it did, the picture before it, its text, and what the capture noted. Where somebody turned or replaced
- * the picture, nothing tells what a blur hides there that was made here since. Then the picture here stays.
+ * The steps of a shared guide that comes back, with what stayed here: the links to reusable steps, the picture without
+ * burned areas, where it still shows no more than it did, the picture before it, its text, and what the capture noted. Where
+ * somebody turned or replaced the picture, nothing tells what a blur hides there that was made here since. Then the picture
+ * here stays.
  */
 export function withWhatStayed(steps: readonly PackageStep[], here: readonly PackageStep[]): Returned {
   const arrival = arrivalOf(steps, here, ({ id }) => id);
