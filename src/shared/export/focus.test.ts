@@ -81,6 +81,12 @@ describe('hotspotFor', () => {
     },
   );
 
+  it('is none once the picture was replaced and only the control’s details are left', () => {
+    const step = { ...withControl({ x: 100, y: 100, width: 200, height: 20 }), click: null };
+    expect(hotspot(step)).toBeNull();
+    expect(focusRect(step, screen)).toBeNull();
+  });
+
   it('is none when the click is cropped away', () => {
     const step = testStep({
       id: 'a',

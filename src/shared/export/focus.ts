@@ -29,7 +29,8 @@ function clickTarget(
   { annotations, click, capture }: Pictured,
   image: Size,
 ): { control: ImageRect | null; point: Point | null } {
-  const clicked = usableOutline(capture?.element?.bounds ?? null, image);
+  // A replaced picture clears the click, but Guide Me still needs the control's details.
+  const clicked = click && usableOutline(capture?.element?.bounds ?? null, image);
   const marker = annotations.filter(isAnnotation).find(isClickMarker);
   if (!marker) return { control: clicked, point: click };
   const box = bounds(marker);
