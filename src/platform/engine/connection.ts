@@ -27,7 +27,7 @@ type SessionEvents = Record<string, [Fields]>;
 /** The protocol as one page, or the browser itself, speaks it. */
 export class Session extends Emitter<SessionEvents> {
   constructor(
-    private readonly connection: Connection,
+    readonly connection: Connection,
     readonly id: string | undefined,
   ) {
     super();

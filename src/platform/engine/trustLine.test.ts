@@ -134,7 +134,9 @@ test('no way round the core’s grant leads to the screen', async () => {
   expect(outcomes).toEqual(['refused', 'refused', 'refused', 'refused', false]);
 });
 
-test('a page has the microphone but not the camera, also after another was printed', async () => {
+test('a page has the microphone but not the camera, also after others were printed or closed', async () => {
+  const other = await EnginePage.open(desktop);
+  other.window.destroy();
   mkdirSync(join(desktop.folder, 'print'));
   const window = new BrowserWindow({ show: false, page: { javascript: false } });
   await window.loadURL(write('print/index.html', '<p>Text</p>'));

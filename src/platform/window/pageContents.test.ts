@@ -10,7 +10,7 @@ test('a page is known by its address, though it calls before the engine has told
   const send = vi.fn((method: string) =>
     method === 'Page.navigate' ? new Promise(() => {}) : Promise.resolve({}),
   );
-  const session = new Session({ send } as unknown as Connection, 'session');
+  const session = new Session({ send, browser: { tell() {} } } as unknown as Connection, 'session');
   const contents = new PageContents({});
   contents.attach(session, 'main', {});
   void contents.navigate('http://localhost/page');

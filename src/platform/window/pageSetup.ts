@@ -45,11 +45,14 @@ export function dressPage(session: Session, { title, backgroundColor }: WindowOp
   session.tell('Emulation.setDefaultBackgroundColorOverride', { color });
 }
 
-/** The engine asks nobody later, so it is told beforehand what the document may do. */
+/**
+ * The engine asks nobody later, so it is told beforehand what the document may do. A page's session would not do: when
+ * one that has set permissions ends, the engine resets those of all pages.
+ */
 export function permitPage(session: Session, contents: WebContents, url: string): void {
   const { origin } = new URL(toServed(url));
   for (const { name, granted } of permissionsOf(contents, url))
-    session.tell('Browser.setPermission', {
+    session.connection.browser.tell('Browser.setPermission', {
       permission: { name },
       setting: granted ? 'granted' : 'denied',
       origin,
