@@ -67,7 +67,7 @@ test('cover elements are added, dragged, nudged and edited', async () => {
 });
 
 test('no key leaves an unsaved design without a question', async () => {
-  for (const keys of ['ctrl+shift+f', 'alt+Left']) {
+  for (const keys of ['ctrl+shift+f', 'alt+Left', 'alt+F4']) {
     await desktop.press(keys);
     await page.getByRole('dialog', { name: 'Close the designer?' }).waitFor();
     await button('Cancel').click();

@@ -5,6 +5,7 @@ import { DialogShell } from '@/components/ui/DialogShell';
 import { isTyping } from '@/lib/isTyping';
 import { sendOnPageExit } from '@/lib/pageExit';
 import { shortcutKey } from '@/lib/shortcutKey';
+import { useWindowEvent } from '@/lib/useWindowEvent';
 import { CoverCanvas } from './canvas/CoverCanvas';
 import { PdfPreview } from './PdfPreview';
 import { CoverToolbar } from './studio/CoverToolbar';
@@ -46,6 +47,11 @@ export function DesignStudio(props: DesignStudioProps) {
 
   useEffect(() => void loadDesigns(store, templateId), [store, templateId]);
   useAskBeforeLeaving(design.dirty, actions.mayClose);
+  useWindowEvent('beforeunload', (event) => {
+    if (!design.dirty) return;
+    event.preventDefault();
+    void actions.close(false);
+  });
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key === 'Escape') return selectedElement(design) !== undefined;
