@@ -117,11 +117,14 @@ test('a refresh retakes the moved window without the overlay or its dark layer',
   await desktop.screenshot('guide-me-refresh');
   await press(overlay, 'Capture');
   await ringStandsOn(overlay, moved(PRINT));
-  await press(overlay, 'Stop refreshing');
+  await desktop.type('Ada');
+  await press(overlay, 'Capture');
+  await press(overlay, 'Review in Dovra');
 
   const review = page.getByRole('dialog', { name: 'Review refreshed screenshots' });
-  // Ring, card or dimming in a picture would make it differ.
-  await review.getByText('2 new screenshots, 0 of them look different').waitFor();
+  // Ring, card or dimming in a picture would make it differ, as the name does in the last one.
+  await review.getByText('3 new screenshots, 1 of them look different').waitFor();
+  await review.getByRole('checkbox', { name: 'Use the new screenshot for step 3' }).uncheck();
   await review.getByRole('checkbox', { name: 'Use the new screenshot for step 1' }).check();
   await desktop.screenshot('guide-me-review');
   await review.getByRole('button', { name: 'Use 1 new screenshot' }).click();

@@ -4,7 +4,7 @@ export const SAME_LOOK = 0.02;
 /** Grey levels by which a pixel may differ without counting as changed. */
 const NOISE = 24;
 
-/** Compares two grey thumbnails: 0 when they are the same, up to 1. */
+/** Compares the grey values of two pictures: 0 when they are the same, up to 1. */
 export function imageDifference(a: Uint8Array, b: Uint8Array): number {
   if (a.length !== b.length || a.length === 0) return 1;
   let sum = 0;
