@@ -3,46 +3,38 @@ import { unionRects, wholePixels } from '@shared/rects';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import type { CountedBlur, HiddenBlurs } from '@shared/transfer/package/guidePackage';
 
-/**
- * Every blur of a picture counts its changes: it was moved, removed or brought back. Where two copies of a guide differ, the
- * higher count wins. At equal counts hiding wins, and two areas become one that covers both. So it makes no difference in
- * which order copies meet, or how often.
+/*
+ * How the blurs of a picture change, and those that somebody removed (`uncovered`):
+ *
+ * - Whoever writes marks moves and removes only the blurs that they decide about. People decide about those that they have
+ *   seen; scans, imports and earlier versions about none. Any other blur stays. If the marks have it elsewhere, it covers
+ *   both places.
+ * - Everybody can add blurs and bring back removed ones.
+ * - Each blur counts how often it was moved, removed or brought back. Where two copies of a guide meet, its higher count wins.
+ *   At equal counts hiding wins, and two areas become one that covers both. So it makes no difference in which order copies
+ *   meet, or how often.
  */
 
-/** Whether the writer of marks knows this blur. What nobody decides about stays as it is. */
+/** Whether the writer of marks may move or remove this blur. */
 export type Decides = (blur: BlurMark) => boolean;
 
 export const decidesNothing: Decides = () => false;
 export const decidesAll: Decides = () => true;
 
-/** Earlier versions did not count. What somebody had removed and brought back stands in both lists there. */
-export function counted({ blurs, uncovered }: HiddenBlurs): HiddenBlurs {
-  const [shown, removed] = [byId(blurs), byId(uncovered)];
-  return {
-    blurs: [...shown.values()].map((blur) => withCount(blur, blur.changes ?? (removed.has(blur.id) ? 2 : 0))),
-    uncovered: [...removed.values()]
-      .filter(({ id }) => !shown.has(id))
-      .map((blur) => withCount(blur, blur.changes ?? 1)),
-  };
-}
-
 /** What is known of a picture's blurs once somebody has written these marks on it. */
 export function written(known: HiddenBlurs, marks: readonly BlurMark[], decides: Decides): HiddenBlurs {
-  const given = byId(marks);
-  const isRemoved = (blur: BlurMark) => !given.has(blur.id) && decides(blur);
-  const kept = known.blurs.filter((blur) => !isRemoved(blur));
-  const hidden = byId(known.blurs);
-  const removed = byId(known.uncovered);
+  const [given, hidden, removed] = [byId(marks), byId(known.blurs), byId(known.uncovered)];
+  const isRemoved = (blur: BlurMark) => decides(blur) && !given.has(blur.id);
+  const moved = (blur: CountedBlur) => {
+    const mark = given.get(blur.id) ?? blur;
+    const next = decides(blur) ? mark : overBoth(blur, mark);
+    return isSameBlur(next, blur) ? blur : changed(next, blur);
+  };
+  const added = marks.filter(({ id }) => !hidden.has(id));
   return {
     blurs: [
-      ...kept.map((blur) => {
-        const mark = given.get(blur.id) ?? blur;
-        const next = decides(blur) ? mark : overBoth(blur, mark);
-        return isSameBlur(next, blur) ? blur : changed(next, blur);
-      }),
-      ...marks
-        .filter(({ id }) => !hidden.has(id))
-        .map((mark) => (removed.has(mark.id) ? changed(mark, removed.get(mark.id)!) : withCount(mark, 0))),
+      ...known.blurs.filter((blur) => !isRemoved(blur)).map(moved),
+      ...added.map((mark) => (removed.has(mark.id) ? changed(mark, removed.get(mark.id)!) : withCount(mark))),
     ],
     uncovered: [
       ...known.uncovered.filter(({ id }) => !given.has(id)),
@@ -77,12 +69,22 @@ export function merged(here: HiddenBlurs, there: HiddenBlurs): HiddenBlurs {
 export function knowsMore(here: HiddenBlurs, there: HiddenBlurs): boolean {
   const both = merged(there, here);
   const [hidden, removed] = [byId(there.blurs), byId(there.uncovered)];
-  const isNews = (blur: CountedBlur, known: CountedBlur | undefined, isArea: boolean) =>
-    !known || known.changes !== blur.changes || (isArea && !isSameBlur(blur, known));
+  const isNews = (blur: CountedBlur, known?: CountedBlur) => !known || known.changes !== blur.changes;
   return (
-    both.blurs.some((blur) => isNews(blur, hidden.get(blur.id), true)) ||
-    both.uncovered.some((blur) => isNews(blur, removed.get(blur.id), false))
+    both.blurs.some((blur) => isNews(blur, hidden.get(blur.id)) || !isSameBlur(blur, hidden.get(blur.id)!)) ||
+    both.uncovered.some((blur) => isNews(blur, removed.get(blur.id)))
   );
+}
+
+/** Earlier versions did not count. What somebody had removed and brought back stands in both lists there. */
+export function counted({ blurs, uncovered }: HiddenBlurs): HiddenBlurs {
+  const [shown, removed] = [byId(blurs), byId(uncovered)];
+  return {
+    blurs: [...shown.values()].map((blur) => withCount(blur, blur.changes ?? (removed.has(blur.id) ? 2 : 0))),
+    uncovered: [...removed.values()]
+      .filter(({ id }) => !shown.has(id))
+      .map((blur) => withCount(blur, blur.changes ?? 1)),
+  };
 }
 
 const byId = <T extends BlurMark>(blurs: readonly T[]) => new Map(blurs.map((blur) => [blur.id, blur]));

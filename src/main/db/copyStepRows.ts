@@ -4,7 +4,7 @@ import { textOr } from '@shared/json';
 import type { SharedStepLink } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
-import { copyHidden } from './hidden';
+import { keepOn, onStep } from './hidden';
 import { type Row, stepSettings } from './rows';
 
 /** What a copy takes over as stored. Only the word boxes tell which part of the text is under a blur. */
@@ -45,7 +45,7 @@ export function copyStepRows(db: Db, ids: readonly string[], guideId: string, ti
     const parent = copies.get(parentOf.get(id) as string) ?? null;
     copy.run(copyId, guideId, parent, time, time, id);
     if (insertIds.has(id)) link.run(insertIds.get(id), copyId);
-    copyHidden(db, id, copyId, guideId);
+    for (const on of onStep(db, id)) keepOn(db, { ...on, stepId: copyId, guideId });
   }
   return copies;
 }

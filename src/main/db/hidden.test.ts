@@ -17,7 +17,7 @@ test('what a version brought back in an earlier release stays hidden when an old
   const place = { stepId, guideId, picture: '1.png', turned: null };
   expect(hiddenIn(db, guideId)).toMatchObject([{ ...place, blurs: [blur], uncovered: [] }]);
   mergeHidden(db, { ...place, blurs: [], uncovered: [{ ...blur, changes: 1 }] });
-  steps.showHidden(stepId);
+  steps.showBlurs(stepId);
   expect(steps.require(stepId).annotations).toEqual([blur]);
   steps.setAnnotations(stepId, []);
   mergeHidden(db, { ...place, blurs: [blur], uncovered: [] });
@@ -35,6 +35,6 @@ test('what is hidden on a picture is hidden on those that were turned from it, a
   expect(steps.require(id).annotations).toEqual([{ ...blur, x: 90 }]);
   const on = hiddenOn(db, id, '1.png')!;
   mergeHidden(db, { ...on, blurs: [...on.blurs, { ...blur, id: 'b', x: 30 }] });
-  steps.showHidden(id);
+  steps.showBlurs(id);
   expect(steps.require(id).annotations).toMatchObject([{ x: 90 }, { id: 'b', x: 61 }]);
 });

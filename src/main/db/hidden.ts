@@ -11,10 +11,16 @@ import type { Db } from './database';
 import type { Row } from './rows';
 import type { StepFields } from './stepColumns';
 
-/**
- * What is hidden belongs to the picture: it stays hidden wherever the step shows that again, until somebody removes the blur.
- * So the table `hidden` keeps every blur and every removed one for each picture that a step has shown, also of steps that are
- * gone, which a version may bring back. Whatever writes the marks or the picture of a step passes `withHidden`.
+/*
+ * What is hidden belongs to the picture: when a step shows a picture again, it hides there what was hidden last.
+ *
+ * - The table `hidden` has the blurs of each picture that a step shows or has shown, and those that somebody removed
+ *   (`uncovered`). Steps that are gone keep theirs, as a version may bring them back.
+ * - What is hidden on a picture is also hidden on those that were turned from it, unless it was removed there.
+ * - Whatever writes a step's marks or picture passes `withHidden`. A blur that the marks leave out only goes if the writer
+ *   decides about it (`blurCounts.ts`), and the step shows all that are left.
+ * - The step's recognised text has no letters that lie under a blur. Where nothing tells which these are, all of it goes
+ *   until the picture is read again.
  */
 
 /** A step and one of the pictures that it shows or has shown. */
@@ -26,23 +32,24 @@ export interface Place {
 
 export interface HiddenOn extends Place, HiddenPicture {}
 
+/** Like all that is read here, with what is hidden on the picture that this one was turned from. */
 export function hiddenOn(db: Db, stepId: string, picture: string): HiddenOn | null {
-  return select(db, 'step_id = ? AND picture = ?', stepId, picture)[0] ?? null;
+  return select(db, 'step_id = ? AND picture = ?', [stepId, picture])[0] ?? null;
 }
 
 /** For every step that shows the picture or has shown it, in whatever guide. */
-export const hiddenWherever = (db: Db, picture: string): HiddenOn[] => select(db, 'picture = ?', picture);
+export const hiddenWherever = (db: Db, picture: string): HiddenOn[] => select(db, 'picture = ?', [picture]);
 
 /** On every picture that the step has shown, the oldest first. */
-export const onStep = (db: Db, stepId: string): HiddenOn[] => select(db, 'step_id = ?', stepId);
+export const onStep = (db: Db, stepId: string): HiddenOn[] => select(db, 'step_id = ?', [stepId]);
 
 /** On every picture of the guide. */
-export const hiddenIn = (db: Db, guideId: string): HiddenOn[] => select(db, 'guide_id = ?', guideId);
+export const hiddenIn = (db: Db, guideId: string): HiddenOn[] => select(db, 'guide_id = ?', [guideId]);
 
-function select(db: Db, condition: string, ...values: string[]): HiddenOn[] {
+function select(db: Db, condition: string, values: string[], depth = 0): HiddenOn[] {
   // Earlier versions also kept where copied steps came from, in rows that name a guide in place of a picture.
   const rows = db.prepare(`SELECT * FROM hidden WHERE ${condition} AND instr(picture, '.') ORDER BY rowid`);
-  return (rows.all(...values) as Row[]).map((row) => withTurned(db, toHidden(row)));
+  return (rows.all(...values) as Row[]).map((row) => withTurned(db, toHidden(row), depth));
 }
 
 function toHidden(row: Row): HiddenOn {
@@ -56,20 +63,16 @@ function toHidden(row: Row): HiddenOn {
   };
 }
 
-/** Whatever is hidden on the picture that this one was turned from is hidden here too. */
-function withTurned(db: Db, on: HiddenOn, depth = 0): HiddenOn {
+function withTurned(db: Db, on: HiddenOn, depth: number): HiddenOn {
   const { turned, stepId } = on;
-  const row = turned && depth < MOST_TURNS && selectRow(db).get(stepId, turned.picture);
-  if (!row) return on;
-  const { blurs } = withTurned(db, toHidden(row as Row), depth + 1);
-  const here = blurs.map((blur) => ({ ...blur, ...turnRect(turned.turn, blur, turned.size) }));
-  return { ...on, ...merged(on, { blurs: here, uncovered: [] }) };
+  if (!turned || depth === MOST_TURNS) return on;
+  const [source] = select(db, 'step_id = ? AND picture = ?', [stepId, turned.picture], depth + 1);
+  const blurs = source?.blurs.map((blur) => ({ ...blur, ...turnRect(turned.turn, blur, turned.size) })) ?? [];
+  return { ...on, ...merged(on, { blurs, uncovered: [] }) };
 }
 
 /** A damaged file may name pictures in a circle. */
 const MOST_TURNS = 50;
-
-const selectRow = (db: Db) => db.prepare('SELECT * FROM hidden WHERE step_id = ? AND picture = ?');
 
 export function keepOn(db: Db, { stepId, picture, guideId, blurs, uncovered, turned }: HiddenOn): void {
   db.prepare(
@@ -113,54 +116,55 @@ export function marksWithHidden(db: Db, stepId: string, picture: string, marks: 
   return known ? withBlursOf(written(known, marks.filter(isBlur), decidesNothing), marks) : marks;
 }
 
-type Shown = Pick<Step, 'imagePath' | 'annotations' | 'ocrText'>;
+/** What a step shows before it is written. A new one shows nothing yet. */
+type Before = Pick<Step, 'id' | 'guideId'> & Partial<Pick<Step, 'imagePath' | 'annotations' | 'ocrText'>>;
+type Fields = Partial<StepFields>;
 
-const NOTHING: Shown = { imagePath: null, annotations: [], ocrText: null };
+/** The fields to write to a step, with all blurs that its picture then has and without the text under them. */
+export function withHidden(db: Db, before: Before, fields: Fields, decides: Decides): Fields {
+  const { id: stepId, guideId, imagePath = null, annotations: marks = [] } = before;
+  const { imagePath: picture = imagePath } = fields;
+  const isNew = picture !== imagePath;
+  if (!isNew && !fields.annotations)
+    return { ...fields, ...maskedText(db, before, fields, marks.filter(isBlur)) };
 
-/** The fields to write, with the marks as they may show and without the text under them. */
-export function withHidden(
-  db: Db,
-  { id, guideId }: Pick<Step, 'id' | 'guideId'>,
-  fields: Partial<StepFields>,
-  decides: Decides,
-  before = NOTHING,
-): Partial<StepFields> {
-  const { imagePath: picture = before.imagePath } = fields;
-  const isNew = picture !== before.imagePath;
-  const known = picture === null ? null : hiddenOn(db, id, picture);
   // When only the picture changes, the other marks stay. The blurs belong to the earlier one.
-  const given = fields.annotations ?? before.annotations.filter((mark) => !(isNew && isBlur(mark)));
-  let annotations = given;
-  if (picture !== null && (isNew || fields.annotations)) {
-    const place = { stepId: id, guideId, picture, blurs: [], uncovered: [], turned: null };
-    const on = { ...(known ?? place), ...written(known ?? place, annotations.filter(isBlur), decides) };
-    annotations = withBlursOf(on, annotations);
-    keepOn(db, on);
-  }
-  const changed = isNew || fields.annotations ? { ...fields, annotations } : fields;
-  const blurs = annotations.filter(isBlur);
-
-  if (fields.ocrWords) return { ...changed, ...readable(fields.ocrWords, blurs) };
-  if (fields.ocrText !== undefined) {
-    // Nothing tells which part of the text is under a blur that was not given with it.
-    const isReadable = !fields.ocrText || hasAll(given, blurs);
-    return isReadable ? changed : { ...changed, ocrText: unreadText(fields.ocrText) };
+  let annotations = fields.annotations ?? marks.filter((mark) => !isBlur(mark));
+  const known = picture === null ? null : hiddenOn(db, stepId, picture);
+  if (picture !== null) {
+    const on = known ?? { stepId, guideId, picture, blurs: [], uncovered: [], turned: null };
+    const now = { ...on, ...written(on, annotations.filter(isBlur), decides) };
+    keepOn(db, now);
+    annotations = withBlursOf(now, annotations);
   }
   // Recognised text tells what to blur: that of another picture would leave secrets in sight.
-  if (isNew) return { ...changed, ocrText: known ? HIDDEN : null, ocrWords: null };
-  if (before.ocrText === '') return changed;
+  if (isNew && fields.ocrText === undefined)
+    return { ...fields, annotations, ocrText: known ? HIDDEN : null, ocrWords: null };
+  return { ...fields, annotations, ...maskedText(db, before, fields, annotations.filter(isBlur)) };
+}
 
-  const hidesMore = !hasAll(before.annotations, blurs);
-  const isBare = before.ocrText?.includes(HIDDEN) && !hasAll(annotations, before.annotations.filter(isBlur));
-  const words = hidesMore && storedWords(db, id);
-  const unread = hidesMore && { ocrText: unreadText(before.ocrText), ocrWords: null };
-  return { ...changed, ...(words ? readable(words, blurs) : unread), ...(isBare && { ocrWords: null }) };
+/** The recognised text to write, given or stored, without what lies under these blurs. */
+function maskedText(db: Db, before: Before, fields: Fields, blurs: BlurMark[]): Fields {
+  const { id, annotations: marks = [], ocrText: stored = null } = before;
+  const { ocrText, ocrWords, annotations = marks } = fields;
+  if (ocrWords) return readable(ocrWords, blurs);
+  // Nothing tells which part of the text is under a blur that was not given with it.
+  if (ocrText !== undefined)
+    return ocrText && !hasAll(annotations, blurs) ? { ocrText: unreadText(ocrText) } : {};
+  if (stored === '') return {};
+
+  // What was under a blur that is gone has to be read again.
+  const isBare = stored?.includes(HIDDEN) && !hasAll(blurs, marks.filter(isBlur));
+  const unread = isBare && { ocrWords: null };
+  if (hasAll(marks, blurs)) return { ...unread };
+  const words = storedWords(db, id);
+  return words ? { ...readable(words, blurs), ...unread } : { ocrText: unreadText(stored), ocrWords: null };
 }
 
 const hasAll = (marks: readonly Annotation[], blurs: readonly BlurMark[]): boolean =>
   blurs.every((blur) => marks.some((mark) => mark?.id === blur.id && isBlur(mark) && sameRect(mark, blur)));
 
-function readable(lines: OcrLine[], blurs: BlurMark[]): Pick<StepFields, 'ocrText' | 'ocrWords'> {
+function readable(lines: OcrLine[], blurs: BlurMark[]): Fields {
   const ocrWords = readableText(lines, blurs);
   return { ocrText: joinLines(ocrWords), ocrWords };
 }
@@ -187,16 +191,8 @@ export function storedWords(db: Db, stepId: string): OcrLine[] | null {
   return Array.isArray(words) ? words : null;
 }
 
-/** A copy starts with what is hidden in its original, on every picture. */
-export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
-  for (const on of onStep(db, stepId)) keepOn(db, { ...on, stepId: copyId, guideId });
-}
-
 /** The picture has another name in the step's guide. */
 export function renameHidden(db: Db, stepId: string, picture: string, name: string): void {
-  db.prepare('UPDATE OR REPLACE hidden SET picture = ? WHERE step_id = ? AND picture = ?').run(
-    name,
-    stepId,
-    picture,
-  );
+  const rename = db.prepare('UPDATE OR REPLACE hidden SET picture = ? WHERE step_id = ? AND picture = ?');
+  rename.run(name, stepId, picture);
 }

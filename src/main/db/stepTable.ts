@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
-import { type Decides, decidesNothing } from './blurCounts';
+import { decidesNothing } from './blurCounts';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
 import { hiddenOn, withBlursOf, withHidden } from './hidden';
 import { insertRow } from './insertRow';
@@ -121,7 +121,9 @@ export class StepTable {
    */
   write(id: string, fields: Partial<StepFields>, now = this.clock(), decides = decidesNothing): void {
     transaction(this.db, () => {
-      const row = toColumns(this.withHidden(id, fields, decides));
+      const isPicture = fields.annotations || fields.imagePath !== undefined || fields.ocrWords;
+      const step = isPicture && this.get(id);
+      const row = toColumns(step ? withHidden(this.db, step, fields, decides) : fields);
       const changes = Object.keys(row).map((column) => `${column} = @${column}`);
       this.db
         .prepare(`UPDATE steps SET ${[...changes, 'updated_at = @now'].join(', ')} WHERE id = @id`)
@@ -129,19 +131,13 @@ export class StepTable {
     });
   }
 
-  /** Has the step show what is known to be hidden on its picture by now. Returns whether that changed anything. */
-  showHidden(id: string): boolean {
+  /** Has the step show all blurs that its picture has by now. Returns whether that changed anything. */
+  showBlurs(id: string): boolean {
     const { imagePath, annotations } = this.require(id);
     const known = imagePath ? hiddenOn(this.db, id, imagePath) : null;
     const marks = known ? withBlursOf(known, annotations) : annotations;
     const isChanged = !isDeepStrictEqual(marks, annotations);
     if (isChanged) this.write(id, { annotations: marks });
     return isChanged;
-  }
-
-  private withHidden(id: string, fields: Partial<StepFields>, decides: Decides): Partial<StepFields> {
-    if (!fields.annotations && fields.imagePath === undefined && !fields.ocrWords) return fields;
-    const step = this.get(id);
-    return step ? withHidden(this.db, step, fields, decides, step) : fields;
   }
 }

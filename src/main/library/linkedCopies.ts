@@ -154,7 +154,7 @@ export class LinkedCopies {
       const picture = nameElsewhere(on.guideId, on.picture);
       return mergeHidden(this.db, { ...on, stepId: id, guideId, picture });
     });
-    return this.steps.showHidden(id) || news.length > 0;
+    return this.steps.showBlurs(id) || news.length > 0;
   }
 
   /** What the guide has nested under these steps stays, and takes their place. */

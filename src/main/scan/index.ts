@@ -263,7 +263,7 @@ export class ScanService {
     if (added.length === 0) return;
     keepOn(steps.db, { ...on, blurs: [...on.blurs, ...added] });
     // The shown one may have been turned from it.
-    if (step) steps.showHidden(step.id);
+    if (step) steps.showBlurs(step.id);
     steps.touchGuides([on.guideId]);
   }
 

@@ -17,7 +17,7 @@ import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, stepsFromDb } from '../transfer/guidePackage';
 import type { Importer } from '../transfer/importer';
 import { arrivalOf } from '../transfer/insertSteps';
-import { knowsMoreBlurs, mergeBlurs, showHidden } from '../transfer/mergeBlurs';
+import { knowsMoreBlurs, mergeBlurs, showBlursIn } from '../transfer/mergeBlurs';
 import { assertAbout, guidePath, revisionOf } from './answers';
 import { noteUnsent, type SyncLink, type SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
@@ -132,7 +132,7 @@ export class Puller {
   /** Though both show the same, one of them may know more of earlier pictures. */
   private putInStep(guideId: string, cloudId: string, revision: number, pkg: GuidePackage): void {
     mergeBlurs(this.db, guideId, pkg, SAME_IDS);
-    showHidden(this.db, guideId);
+    showBlursIn(this.db, guideId);
     // By the change time of their set, linked copies tell whether they are up to date. With two times, two computers
     // would go on sending each other the guides with these copies.
     if (pkg.guide.settings.reusable)
@@ -146,7 +146,7 @@ export class Puller {
     const { ids } = arrivalOf(pkg.steps, stepsFromDb(this.db, guideId), ({ id }) => id);
     transaction(this.db, () => {
       mergeBlurs(this.db, guideId, pkg, ids);
-      showHidden(this.db, guideId);
+      showBlursIn(this.db, guideId);
       new StepTable(this.db).touchGuides([guideId]);
     });
   }

@@ -207,7 +207,7 @@ export class SyncClient {
       // Each step of the copy hides what its original does now.
       for (const [id, copyId] of copies)
         for (const on of onStep(db, id)) mergeHidden(db, { ...on, stepId: copyId, guideId: copy });
-      for (const copyId of copies.values()) new StepTable(db).showHidden(copyId);
+      for (const copyId of copies.values()) new StepTable(db).showBlurs(copyId);
       this.uses.changed();
     } catch (error) {
       if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);

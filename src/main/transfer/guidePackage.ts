@@ -41,11 +41,11 @@ export function packageFromDb(db: Db, guideId: string, stepColumns = '*'): Guide
        ORDER BY order_index, created_at`,
     )
     .all(guideId) as Row[];
-  return { guide: { ...guide, folderPath: folderPath(db, folderId) }, ...withHidden(db, guideId, steps) };
+  return { guide: { ...guide, folderPath: folderPath(db, folderId) }, ...packSteps(db, guideId, steps) };
 }
 
-/** With what the marks of the steps do not tell of their present and earlier pictures. */
-function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 'steps' | 'hidden'> {
+/** With what is hidden on their pictures, as far as the marks of the steps do not tell it. */
+function packSteps(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 'steps' | 'hidden'> {
   // Earlier libraries did not keep it.
   const isKept = db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'hidden'").get();
   const byStep = groupBy(isKept ? hiddenIn(db, guideId) : [], ({ stepId }) => stepId);

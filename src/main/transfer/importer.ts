@@ -21,7 +21,7 @@ import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from './guidePackage';
 import { arrivalOf, goneSteps, insertSteps } from './insertSteps';
-import { hideAgain, knowsMoreBlurs, mergeBlurs, showHidden } from './mergeBlurs';
+import { hideAgain, knowsMoreBlurs, mergeBlurs, showBlursIn } from './mergeBlurs';
 import { withWhatStayed } from './sharedPictures';
 
 /*
@@ -231,7 +231,7 @@ export class Importer {
     else this.insertGuide(guideId, p, content, folderId);
     brings.blurs(this.db, guideId, p.pkg, ids);
     insertSteps(this.db, steps, { ids, known, guideId, time, allLinks: brings.links });
-    showHidden(this.db, guideId);
+    showBlursIn(this.db, guideId);
     if (!into && kind === 'earlier') p.relink?.(this.db);
     const hidesMore = knowsMoreBlurs(this.db, guideId, p.pkg, ids);
     // Linked copies that followed what was sent are out of date.

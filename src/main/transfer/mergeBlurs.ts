@@ -23,10 +23,10 @@ export function hideAgain(db: Db, guideId: string, pkg: GuidePackage, ids: StepC
   }
 }
 
-/** Has every step show what its picture is known to hide, also in the trash. */
-export function showHidden(db: Db, guideId: string): void {
+/** Has every step of the guide show all blurs that its picture has by now, also in the trash. */
+export function showBlursIn(db: Db, guideId: string): void {
   const steps = new StepTable(db);
-  for (const { id } of steps.listAll(guideId)) steps.showHidden(id);
+  for (const { id } of steps.listAll(guideId)) steps.showBlurs(id);
 }
 
 /** Whether the other copy would learn something of the blurs from the guide here. */
