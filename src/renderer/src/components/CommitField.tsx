@@ -8,7 +8,7 @@ import {
 import { Draft, type DraftRules, type SaveText } from '@/lib/draft';
 import { inputClass } from './ui/inputClass';
 
-/** The rules of every field that saves itself: bind what it answers to any text element. */
+/** A `Draft` for any text element: bind what this returns to it. */
 export function useDraft(value: string, onCommit: SaveText, rules?: DraftRules) {
   const [text, setText] = useState(value);
   const [draft] = useState(() => new Draft(value, onCommit, setText, rules));

@@ -1,7 +1,18 @@
 import { beginWork } from '@/stores/openWork';
 import { attempt } from './actions';
 
-/** May answer a promise. When that rejects, the person is told and the text is offered again. */
+/*
+ * What somebody types in a field that saves itself, while its text may change elsewhere:
+ *
+ * - It is saved when the typing pauses or goes on long, and when the field is left. An emptied field waits until it is left:
+ *   the person may be about to type anew.
+ * - Until it is saved, it stays in the field. Sync leaves the open guide alone meanwhile, and what else comes from elsewhere
+ *   is replaced by what was typed. Nothing is merged.
+ * - Where nothing waits to be saved, a text from elsewhere shows at once, even if somebody is in the field.
+ * - When saving fails, the person is told. The text stays, and is saved when the field is left the next time.
+ */
+
+/** May answer a promise, which rejects when saving fails. */
 export type SaveText = (text: string) => unknown;
 
 /** No more than this is lost in a crash, however long someone types without a pause. */
@@ -9,22 +20,18 @@ const LONGEST_MS = 3000;
 
 export interface DraftRules {
   pauseMs?: number;
-  /**
-   * Whether a pause saves an emptied field too. Otherwise that waits until the field is left: the person may be
-   * about to type anew.
-   */
+  /** Saves an emptied field like any other. */
   savesBlank?: boolean;
 }
 
-/** The text of a field that saves itself: when the typing pauses or goes on long, and when the field is left. */
 export class Draft {
   onCommit: SaveText;
   #text: string;
-  #value: string;
+  #stored: string;
   #show: (text: string) => void;
   readonly #rules: Required<DraftRules>;
   #editing = false;
-  /** What the owner got and has not answered with a new value. */
+  /** On its way to be stored: the owner has not answered with a new value. */
   #handedOver: string | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #typingSince: number | null = null;
@@ -32,7 +39,7 @@ export class Draft {
 
   constructor(value: string, onCommit: SaveText, show: (text: string) => void, rules: DraftRules = {}) {
     this.#text = value;
-    this.#value = value;
+    this.#stored = value;
     this.onCommit = onCommit;
     this.#show = show;
     this.#rules = { pauseMs: 800, savesBlank: false, ...rules };
@@ -67,16 +74,16 @@ export class Draft {
   revert(): void {
     this.#stopTyping();
     this.#editing = false;
-    this.#set(this.#value);
+    this.#set(this.#stored);
   }
 
-  /** A new value from outside shows at once, but never replaces what the person is typing. */
+  /** The stored text has changed, by this field or elsewhere. */
   take(value: string): void {
-    if (value === this.#value) return;
-    const isUntouched = this.#text === this.#value && this.#handedOver === null;
-    this.#value = value;
+    if (value === this.#stored) return;
+    const isSaved = this.#text === this.#stored && this.#handedOver === null;
+    this.#stored = value;
     this.#handedOver = null;
-    if (!this.#editing || isUntouched) this.#set(value);
+    if (!this.#editing || isSaved) this.#set(value);
   }
 
   #set(text: string): void {
@@ -98,7 +105,7 @@ export class Draft {
   #handOver(): void {
     this.#stopTyping();
     const text = this.#text;
-    if (text === (this.#handedOver ?? this.#value)) return;
+    if (text === (this.#handedOver ?? this.#stored)) return;
     this.#handedOver = text;
     void attempt(async () => {
       try {

@@ -7,10 +7,7 @@ import { Draft, type SaveText } from '@/lib/draft';
 import { isEmpty, parseOptions } from './extensions';
 import { replaceChanged } from './replaceChanged';
 
-/**
- * The rules of self-saving fields for a formatted text. While somebody types, their text wins. Otherwise a text from
- * elsewhere replaces it, and undo begins anew: it would mix the two.
- */
+/** A `Draft` of a formatted text. When a text from elsewhere shows, undo begins anew: it would mix the two. */
 class RichDraft {
   private readonly draft: Draft;
   /** What the document holds, in the form it was given. */
