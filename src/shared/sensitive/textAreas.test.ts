@@ -124,6 +124,8 @@ describe('a word with a misread letter', () => {
     ['Wilhelmina', 'Withelmina', true],
     ['Müller', 'Miiller', true],
     ['Anna Keller', 'Anna Kelier,', true],
+    ['Jürgen Pfeiffer', 'Riiaen Peiffer', true],
+    ['Jürgen Pfeiffer', 'Ursula Pfeiffer', false],
     ['Keller', 'Kelter', true],
     ['Keller', 'Fellerin', false],
     ['Keller', 'Kelfes', false],
