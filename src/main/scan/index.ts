@@ -24,8 +24,8 @@ import { type OwedScans, PendingScans } from './pendingScans';
 /** What text recognition answers about one picture; boxes are in its pixels. */
 export interface Recognition extends Size {
   lines: OcrLine[];
-  /** Further readings of the same picture. */
-  extraLines?: OcrLine[];
+  /** Further readings of the same picture. In some, another value of its kind stands in for a misread one. */
+  extraLines?: (OcrLine & { isStandIn?: boolean })[];
 }
 
 interface ScanServiceOptions {
@@ -416,7 +416,7 @@ function isAlike(one: OcrLine, other: OcrLine): boolean {
 function wordsOf({ lines, extraLines = [] }: Recognition): OcrLine[] {
   // A bullet in the picture must not pass for a masked letter.
   const unmasked = (text: string) => text.replaceAll(HIDDEN, '·');
-  const further = extraLines.filter((line) => !lines.some((known) => isAlike(line, known)));
+  const further = extraLines.filter((line) => !line.isStandIn && !lines.some((one) => isAlike(one, line)));
   return [...lines, ...further.map((line) => ({ ...line, further: true }))].map((line) => ({
     ...line,
     text: unmasked(line.text),

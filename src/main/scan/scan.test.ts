@@ -131,6 +131,14 @@ test('text to hide is looked for in every reading, and only the first is kept as
   expect(allWords(await scan.words(id)).map(({ text }) => text)).toEqual(['Mail', 'Baker']);
 });
 
+test('what stands in for a misread value is hidden, but is no text to hide', async () => {
+  const standIn = { ...line('10.0.0.1'), isStandIn: true };
+  recognize.mockResolvedValue({ ...read('192.168.360.193'), extraLines: [standIn] });
+  const id = addStep();
+  expect(await scan.scan(id, true, ['ip'])).toBe(1);
+  expect(findTextAreas(await scan.realWords(id), '10.0.0.1')).toEqual([]);
+});
+
 test('a value of which one reading lacks the last letter is blurred to its end', async () => {
   const address = 'ada@example.com';
   recognize.mockResolvedValue({ ...read(address.slice(0, -1)), extraLines: [line(address)] });

@@ -117,6 +117,8 @@ export interface RecognizedWord {
 export interface RecognizedLine {
   text: string;
   words: RecognizedWord[];
+  /** Whether the text is only another value of the same kind as the misread one that stands there. */
+  isStandIn?: boolean;
 }
 
 export interface OcrResult {

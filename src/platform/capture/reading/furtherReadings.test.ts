@@ -59,6 +59,16 @@ test.each([
 });
 
 test.each([
+  ['192.168.1.20', true],
+  ['fe80:0:ch8a::1', true],
+  ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', true],
+  ['4539 1644 0128 4… Leipzig', true],
+  ['to tom@example, com now', false],
+])('what is read for “%s” only stands in for it: %s', (text, isStandIn) => {
+  expect(readings(text).map((read) => read.isStandIn ?? false)).toEqual([isStandIn]);
+});
+
+test.each([
   ['pavel.engel@kanzlei-am-hafen...', 'pavel.engel@kanzlei-am-hafen', 'email'],
   ['to anna1977@gmx-mail.e… now', 'anna1977@gmx-mail.e', 'email'],
   ['anna.keller2@365...', 'anna.keller2@365', 'email'],

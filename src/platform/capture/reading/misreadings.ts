@@ -9,6 +9,12 @@ const pattern = (...parts: string[]) => new RegExp(parts.join(''), 'g');
 const joined = (text: string) => text.replaceAll(' ', '');
 const count = (text: string, what: RegExp) => text.match(what)?.length ?? 0;
 
+/** These stand in for misread values that can't be mended. */
+const SOME_IPV4 = '10.0.0.1';
+const SOME_IPV6 = '2001:db8::1';
+const SOME_KEY = `sk-${'x'.repeat(30)}`;
+const STAND_INS = [SOME_IPV4, SOME_IPV6, SOME_KEY];
+
 const DOT = '(?: ?[.,] ?)';
 
 /** Accented letters too, of which some are misread digits. */
@@ -50,7 +56,7 @@ const PARTED_EMAIL: Repair = [
 /** A one is read as a letter, and a slashed zero as 60. */
 const OCTET = '(?:[\\dlI|]{1,2}|[12lI|]\\d\\d|[3-9]60)';
 
-const IPV4: Repair = [pattern(`(?<![\\w.|])${OCTET}(?:\\.${OCTET}){3}(?![\\w.])`), () => '10.0.0.1'];
+const IPV4: Repair = [pattern(`(?<![\\w.|])${OCTET}(?:\\.${OCTET}){3}(?![\\w.])`), () => SOME_IPV4];
 
 const HEX_DIGIT = '[\\da-fhA-FOolIS]';
 
@@ -60,7 +66,7 @@ const IPV6: Repair = [
     `\\b(?:2[0O@][0O@][1lI]|2[4-6a][0O]${HEX_DIGIT}|fe8[0O]|fd${HEX_DIGIT}{2})`,
     `(?:(?: ?[:;]){1,2} ?${HEX_DIGIT}{1,5}){2,7}\\b`,
   ),
-  () => '2001:db8::1',
+  () => SOME_IPV6,
 ];
 
 /** In a web address that holds a key. */
@@ -93,7 +99,7 @@ const KEY: Repair = [
   ),
   (text) => {
     const body = text.replace(new RegExp(`^${KEY_START}`), '');
-    return count(body, /\d|[A-Z]/g) >= 4 && joined(body).length >= 12 ? `sk-${'x'.repeat(30)}` : null;
+    return count(body, /\d|[A-Z]/g) >= 4 && joined(body).length >= 12 ? SOME_KEY : null;
   },
 ];
 
@@ -139,7 +145,9 @@ export function repairsOf({ text, splits }: Pick<Phrase, 'text' | 'splits'>): Re
       const end = start + match.length;
       const mended = mend(match);
       const isWhole = mended === text.slice(start, end) && !splits.some((at) => at > start && at < end);
-      return mended === null || isWhole ? [] : [{ start, end, text: mended }];
+      return mended === null || isWhole
+        ? []
+        : [{ start, end, text: mended, isStandIn: STAND_INS.includes(mended) }];
     }),
   );
 }

@@ -16,6 +16,7 @@ export interface Repaired {
   start: number;
   end: number;
   text: string;
+  isStandIn?: boolean;
 }
 
 /** In line heights. */
@@ -68,13 +69,13 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
 }
 
 /** A stretch of a phrase as a line of one word with another text. */
-export function lineOf({ letters }: Phrase, { start, end, text }: Repaired): RecognizedLine {
+export function lineOf({ letters }: Phrase, { start, end, text, isStandIn }: Repaired): RecognizedLine {
   const own = letters.slice(start, end);
   const x = Math.floor(Math.min(...own.map((one) => one.x)));
   const y = Math.min(...own.map((one) => one.y));
   const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width))) - x;
   const height = Math.max(...own.map((one) => one.y + one.height)) - y;
-  return { text, words: [{ text, x, y, width, height }] };
+  return { text, words: [{ text, x, y, width, height }], ...(isStandIn && { isStandIn }) };
 }
 
 export const goesOnIn = (phrase: Phrase, below: Phrase) => isNextLine(phrase.letters, below.letters);

@@ -23,7 +23,7 @@ export const shortenedValues = (phrases: readonly Phrase[]): RecognizedLine[] =>
     Array.from(phrase.text.matchAll(/ ?(?:…|\.{2,})/g)).flatMap(({ index: end }) =>
       READ_AS.flatMap(([shown, text]) => {
         const start = phrase.text.slice(0, end).search(shown);
-        return start < 0 ? [] : lineOf(phrase, { start, end, text });
+        return start < 0 ? [] : lineOf(phrase, { start, end, text, isStandIn: true });
       }),
     ),
   );

@@ -44,9 +44,9 @@ export function wrappedKeys(phrases: readonly Phrase[]): RecognizedLine[] {
     return repairsOf({ text: phrase.text + tail, splits: [border] })
       .filter(({ start, end, text }) => start < border && end > border && !text.includes('@'))
       .filter(({ start }) => isCutKey(phrase.text.slice(start)))
-      .flatMap(({ start, end, text }) => [
-        lineOf(phrase, { start, end: border, text }),
-        lineOf(next, { start: 0, end: end - border, text }),
+      .flatMap((key) => [
+        lineOf(phrase, { ...key, end: border }),
+        lineOf(next, { ...key, start: 0, end: key.end - border }),
       ]);
   });
 }
