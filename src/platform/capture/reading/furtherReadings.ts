@@ -2,7 +2,7 @@
 import type { RecognizedLine } from '../types';
 import { knownReadings } from './knownReadings';
 import type { KnownValue } from './knownValues';
-import { repairsOf } from './misreadings';
+import { misreadValues } from './misreadings';
 import { lineOf, phrasesOf } from './phrases';
 import { shortenedValues } from './shortenedValues';
 import { wrappedAddresses, wrappedKeys, wrappedNumbers } from './wrappedValues';
@@ -16,7 +16,7 @@ export function furtherReadings(
     const phrases = lines.flatMap(phrasesOf);
     return [
       ...knownReadings(phrases, known),
-      ...phrases.flatMap((phrase) => repairsOf(phrase).map((repaired) => lineOf(phrase, repaired))),
+      ...phrases.flatMap((phrase) => misreadValues(phrase).map((value) => lineOf(phrase, value))),
       ...shortenedValues(phrases),
       ...wrappedKeys(phrases),
       ...wrappedAddresses(phrases),

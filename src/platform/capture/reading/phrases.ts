@@ -11,12 +11,10 @@ export interface Phrase {
   splits: number[];
 }
 
-/** A stretch of a phrase's text, and what it may really read. */
-export interface Repaired {
+/** A stretch of a phrase's text, and another text for it. */
+export interface FurtherReading extends Pick<RecognizedLine, 'text' | 'isStandIn'> {
   start: number;
   end: number;
-  text: string;
-  isStandIn?: boolean;
 }
 
 /** In line heights. */
@@ -69,7 +67,7 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
 }
 
 /** A stretch of a phrase as a line of one word with another text. */
-export function lineOf({ letters }: Phrase, { start, end, text, isStandIn }: Repaired): RecognizedLine {
+export function lineOf({ letters }: Phrase, { start, end, text, isStandIn }: FurtherReading): RecognizedLine {
   const own = letters.slice(start, end);
   const x = Math.floor(Math.min(...own.map((one) => one.x)));
   const y = Math.min(...own.map((one) => one.y));

@@ -1,6 +1,6 @@
 // Values that go on in the next line: each of their pieces is read as the whole value.
 import type { RecognizedLine } from '../types';
-import { isRandom, LAST_PART, repairsOf, startsKey } from './misreadings';
+import { isRandom, LAST_PART, misreadValues, startsKey } from './misreadings';
 import { goesOnIn, lineOf, type Phrase } from './phrases';
 
 /** No whole number: a country's or an area's code with too few digits, or less than the four groups of a card. */
@@ -41,7 +41,7 @@ export function wrappedKeys(phrases: readonly Phrase[]): RecognizedLine[] {
       const isEnd = isKeyPart(tail) || ((isKnown || row.length > 0) && LAST_LETTERS.test(next.text));
       return isEnd && (isKnown || head.endsWith('-') || isKeyPart(head));
     };
-    return repairsOf({ text: phrase.text + tail, splits: [border] })
+    return misreadValues({ text: phrase.text + tail, splits: [border] })
       .filter(({ start, end, text }) => start < border && end > border && !text.includes('@'))
       .filter(({ start }) => isCutKey(phrase.text.slice(start)))
       .flatMap((key) => [
@@ -65,7 +65,7 @@ function addressFrom(rows: readonly Phrase[], phrases: readonly Phrase[]): Recog
   if (!next) return [];
   const all = [...rows, next];
   const [tail = ''] = next.text.split(' ');
-  const found = repairsOf({ text: read + tail, splits: [read.length] }).filter(
+  const found = misreadValues({ text: read + tail, splits: [read.length] }).filter(
     ({ start, end, text }) => text.includes('@') && start < rows[0]!.text.length && end > read.length,
   );
   if (found.length === 0) return tail === next.text ? addressFrom(all, phrases) : [];
