@@ -10,7 +10,7 @@ import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, isShown } from './extents';
 import { type Frame, frameOf, frameOfPopup } from './frame';
 import { isInPage } from './inPage';
 import { labelOf } from './label';
-import { isForPasswords } from './passwords';
+import { looksLikePasswordField } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
 import { chosenFrom, focusedListIn, listedEntryAt, openListIn, panelIn, popupIn, sharedEntry } from './popup';
@@ -44,7 +44,7 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
     isPlace ? '' : labelOf(ref, controlType),
     wholeExtentsOf(ref),
     toolkitOf(ref).then(({ hasPages }) => (hasPages ? isInPage(ref).catch(() => undefined) : undefined)),
-    controlType === 'Edit' && isForPasswords(ref, placement),
+    controlType === 'Edit' && looksLikePasswordField(ref, placement),
   ]);
   const label = withoutSecrets(told);
   const place = toScreen(placement, bounds);

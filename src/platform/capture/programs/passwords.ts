@@ -52,7 +52,7 @@ const LONG_LOOK_MS = 900;
 const FOLLOWING_MS = 3000;
 const MOST_KEPT = 20;
 /** Programs call such a field by one of these too, whatever the person's language. */
-const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
+const PASSWORD_FIELD_NAME = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 /** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
 const ASKING = /\b(?:a|enter|please|the|type|your)\b/g;
 
@@ -123,8 +123,8 @@ export function filledAt(
   return [...earlier, ...now.filter(({ isEmpty }) => !isEmpty)].map(({ bounds }) => bounds);
 }
 
-/** Whether a text field is for passwords. */
-export const isForPasswords = async (ref: Ref, placement: Placement) =>
+/** Whether a text field says that it is for passwords, is called so, or follows one that has just gone. */
+export const looksLikePasswordField = async (ref: Ref, placement: Placement) =>
   (await passwordField(ref, placement)) !== null;
 
 async function passwordField(ref: Ref, placement: Placement): Promise<PasswordField | null> {
@@ -135,7 +135,8 @@ async function passwordField(ref: Ref, placement: Placement): Promise<PasswordFi
   ]);
   // An editor is named after its file, such as "passwd".
   const isCalledSo = async () =>
-    (PASSWORD.test(name) || PASSWORD.test(id)) && !hasState(await statesOf(ref), STATE.multiLine);
+    (PASSWORD_FIELD_NAME.test(name) || PASSWORD_FIELD_NAME.test(id)) &&
+    !hasState(await statesOf(ref), STATE.multiLine);
   const isSure = isTold || (await isCalledSo());
   const gone = isSure ? [] : await fieldsJustGone(ref);
   if (!isSure && gone.length === 0) return null;

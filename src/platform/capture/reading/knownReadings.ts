@@ -15,8 +15,9 @@ const FIRST_LETTERS = 3;
 /** A tab fades its last letters out, and OCR loses them. */
 const FADED_LETTERS = 2;
 
-const ALIKE = ['o0q', 'l1i|!', 's5', 'b8', 'z2', 'g9', '.,', '-–—~_', ':;', '@©®'];
-const FOLDED = new Map(ALIKE.flatMap((set) => [...set].map((char) => [char, set[0]!] as const)));
+/** What OCR takes for each other: more than only letters of the same shape, as the true text is known here. */
+const CONFUSED = ['o0q', 'l1i|!', 's5', 'b8', 'z2', 'g9', '.,', '-–—~_', ':;', '@©®'];
+const FOLDED = new Map(CONFUSED.flatMap((set) => [...set].map((char) => [char, set[0]!] as const)));
 
 /** Without blanks, and with look-alikes made equal. */
 const fold = (text: string) =>
