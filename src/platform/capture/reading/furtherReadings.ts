@@ -1,4 +1,4 @@
-// Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
+// Readings that are derived from those of the OCR engine. They serve to find sensitive text, and text that somebody hides.
 import type { RecognizedLine } from '../types';
 import { knownReadings } from './knownReadings';
 import type { KnownValue } from './knownValues';
