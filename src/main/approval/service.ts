@@ -15,9 +15,9 @@ import { type Clock, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
+import { keepInStep } from '../db/syncState';
 import type { GuideVersionData, VersionRepo } from '../db/versions';
 import { PlainError } from '../errors';
-import { keepInStep } from '../sync/links';
 import { compareApprovalContent } from './comparison';
 import { contentFingerprint, sha256 } from './fingerprint';
 
@@ -246,7 +246,7 @@ export class ApprovalService {
     const saved = this.uses.guides.update(guide.id, { settings: { approval } });
     const known = this.cache.get(guide.id);
     if (known?.updatedAt === guide.updatedAt) known.updatedAt = saved.updatedAt;
-    keepInStep(this.uses.steps.db, guide, saved);
+    keepInStep(this.uses.steps.db, guide.id, guide.updatedAt, saved.updatedAt);
     return this.decorate(saved);
   }
 

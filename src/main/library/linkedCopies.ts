@@ -11,7 +11,7 @@ import { hiddenOn, mergeHidden, onStep, withBlursOf } from '../db/hidden';
 import { isLaterEdition, setStamps } from '../db/setStamps';
 import { nameElsewhere } from '../db/stepCopies';
 import type { StepRepo } from '../db/steps';
-import { following } from '../sync/links';
+import { following } from '../db/syncState';
 import { copyKeys, isOf, orderBefore } from './compareCopy';
 import type { GuideFiles } from './files';
 import { placeCopy, without } from './placeCopy';

@@ -1,6 +1,7 @@
 import type { SyncedGuide, SyncState, SyncStatus } from '@shared/cloud/sync';
+import type { SyncLink } from '../db/syncLinks';
+import { stateOf } from '../db/syncState';
 import type { SyncList } from './answers';
-import { type SyncLink, stateOf } from './links';
 
 /** Guides that need a decision come first. */
 const inOrder = (a: SyncedGuide, b: SyncedGuide) =>

@@ -12,6 +12,8 @@ import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import { type Db, transaction } from '../db/database';
 import { StepTable } from '../db/stepTable';
+import type { SyncLink, SyncLinks } from '../db/syncLinks';
+import { noteUnsent } from '../db/syncState';
 import { PlainError } from '../errors';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, stepsFromDb } from '../transfer/guidePackage';
@@ -19,7 +21,6 @@ import type { Importer } from '../transfer/importer';
 import { arrivalOf } from '../transfer/insertSteps';
 import { knowsMoreBlurs, mergeBlurs, showBlursIn } from '../transfer/mergeBlurs';
 import { assertAbout, guidePath, revisionOf } from './answers';
-import { noteUnsent, type SyncLink, type SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
 interface PullOptions {
@@ -69,13 +70,13 @@ export class Puller {
         // Checked inside the replacing transaction: the person can still edit while pictures are written.
         check: () => {
           // Fails for a guide that was deleted meanwhile.
-          this.links.changeTime(guideId);
+          this.links.inStep(guideId);
           check?.();
           before?.();
         },
         arrived: (_, knowsMore) => {
-          const changedAt = restore ? '' : this.links.changeTime(guideId);
-          this.links.saveLink(guideId, cloudId, fetched.newest, changedAt, loaded.pkg.edited);
+          const local = restore ? { is: 'unrelated' as const } : this.links.inStep(guideId);
+          this.links.saveLink(guideId, cloudId, fetched.newest, local, loaded.pkg.edited);
           if (knowsMore) noteUnsent(this.db, guideId);
         },
       });
@@ -106,10 +107,7 @@ export class Puller {
     });
   }
 
-  /**
-   * Links the guide here that a cloud guide was made of. Whatever the two differ in is a conflict, for the person to
-   * settle.
-   */
+  /** Links the guide here that a cloud guide was made of. If the two differ, it is put behind the cloud. */
   private linkAgain(
     cloudId: string,
     { file, newest }: FetchedGuide,
@@ -118,7 +116,7 @@ export class Puller {
     const { id } = file.pkg.guide;
     if (!this.links.guide(id) || !isMeant(id)) return null;
     if (this.importer.isSame(file.pkg, id)) this.putInStep(id, cloudId, newest, file.pkg);
-    else this.links.saveLink(id, cloudId, newest - 1, '');
+    else this.links.saveLink(id, cloudId, newest - 1, { is: 'unrelated' });
     return id;
   }
 
@@ -137,7 +135,7 @@ export class Puller {
     // would go on sending each other the guides with these copies.
     if (pkg.guide.settings.reusable)
       this.db.prepare('UPDATE guides SET updated_at = ? WHERE id = ?').run(pkg.guide.updatedAt, guideId);
-    this.links.saveLink(guideId, cloudId, revision, this.links.changeTime(guideId), pkg.edited);
+    this.links.saveLink(guideId, cloudId, revision, this.links.inStep(guideId), pkg.edited);
     if (knowsMoreBlurs(this.db, guideId, pkg, SAME_IDS)) noteUnsent(this.db, guideId);
   }
 
@@ -157,7 +155,7 @@ export class Puller {
       into: null,
       folderId: 'keep',
       arrived: (id) =>
-        this.links.saveLink(id, cloudId, fetched.newest, this.links.changeTime(id), loaded.pkg.edited),
+        this.links.saveLink(id, cloudId, fetched.newest, this.links.inStep(id), loaded.pkg.edited),
     });
     return guideId;
   }

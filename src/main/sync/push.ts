@@ -11,11 +11,11 @@ import { cloudId } from '../cloud/ids';
 import { describePictures, sealPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
+import type { SyncLinks } from '../db/syncLinks';
 import type { GuideFiles } from '../library/files';
 import { writeGuideFile } from '../transfer/guideFile';
 import { packageFromDb } from '../transfer/guidePackage';
 import { assertAbout, GUIDES, guidePath, revisionOf } from './answers';
-import { hasFollowed, type SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
 export interface PushUses {
@@ -81,7 +81,7 @@ export async function push(
   const pkg = packageFromDb(uses.db, guideId);
   const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;
   const link = links.get(guideId);
-  if (link && hasFollowed(link)) pkg.edited = links.editedRevision(link);
+  if (link?.local.is === 'followed') pkg.edited = links.editedRevision(link);
   const { title, updatedAt } = pkg.guide;
 
   await inWorkFolder(async (tmp) => {
@@ -106,13 +106,14 @@ export async function push(
     if ((await encryptFile(plain, sealed, draft.key)).size !== size)
       throw new CloudError('The guide changed while it was being prepared. Try again.');
     await transport.upload(started.upload, sealed, size);
-    links.noteUpload(guideId, id, updatedAt);
+    // When the answer is lost, only this tells the new revision from another computer's.
+    links.saveLink(guideId, id, link?.revision ?? 0, { is: 'sent', time: updatedAt });
     const { guide } = await transport.request(`${draft.path}/finish`, {
       method: 'POST',
       body: { revisionId: draft.revisionId },
     });
     assertAbout(id, guide);
     // The change time of what was packed: an edit made since then leaves the guide changed here.
-    links.saveLink(guideId, id, revisionOf(guide), updatedAt, pkg.edited);
+    links.saveLink(guideId, id, revisionOf(guide), { is: 'inStep', time: updatedAt }, pkg.edited);
   });
 }

@@ -8,12 +8,13 @@ import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
 import { mergeHidden, onStep } from '../db/hidden';
 import { StepTable } from '../db/stepTable';
+import { type SyncLink, SyncLinks } from '../db/syncLinks';
+import { stateOf, unmarkRestored } from '../db/syncState';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import { Importer } from '../transfer/importer';
 import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './answers';
 import { badgesOf, describe } from './describe';
-import { type SyncLink, SyncLinks, sentTime, stateOf } from './links';
 import { Puller, staysUnreadable } from './pull';
 import { type PushUses, push } from './push';
 
@@ -276,11 +277,10 @@ export class SyncClient {
     try {
       const pkg = await this.pull.packageOf(link.cloudId, revision);
       if (this.pull.settle(link, revision, pkg)) return true;
-      const { guideId, cloudId, localUpdatedAt } = link;
-      // What a backup brought back was made of an earlier revision.
-      if (localUpdatedAt && pkg.edited && pkg.edited <= link.revision) {
+      const { guideId, cloudId, local } = link;
+      if (local.is !== 'unrelated' && pkg.edited && pkg.edited <= link.revision) {
         this.pull.hideAsIn(link, pkg);
-        this.links.saveLink(guideId, cloudId, revision, localUpdatedAt);
+        this.links.saveLink(guideId, cloudId, revision, { is: 'edited' });
         return true;
       }
       this.differed.set(guideId, sides);
@@ -313,7 +313,7 @@ export class SyncClient {
       const inCloud = list.guides.get(cloudId);
       // Without an answer it stays a conflict until the next list.
       if (inCloud && inCloud.revision > link.revision) await this.settleUpload(link).catch(() => {});
-      else if (inCloud) this.links.unmarkRestored(link);
+      else if (inCloud && link.local.is === 'restored') unmarkRestored(this.uses.db, link.guideId);
       if (inCloud) continue;
       if (list.deleted.has(cloudId) || link.account === account) this.dropRemoved(link);
     }
@@ -357,18 +357,16 @@ export class SyncClient {
 
   /** Finds the revision of an upload whose answer was lost: it would pass for one of another computer. */
   private async settleUpload(link: SyncLink): Promise<void> {
-    const { guideId, cloudId } = link;
-    const sent = sentTime(link);
-    if (!sent) return;
+    const { guideId, cloudId, local } = link;
+    if (local.is !== 'sent') return;
     for (const { revision } of await this.revisions(link)) {
       if (revision <= link.revision) continue;
       const pkg = await this.pull.packageOf(cloudId, revision);
-      if (pkg.guide.updatedAt !== sent) continue;
-      this.links.saveLink(guideId, cloudId, revision, sent, pkg.edited);
+      if (pkg.guide.updatedAt !== local.time) continue;
+      this.links.saveLink(guideId, cloudId, revision, { ...local, is: 'inStep' }, pkg.edited);
       return;
     }
-    // Unlike one from a backup, the guide was made of its revision, if it has any.
-    this.links.saveLink(guideId, cloudId, link.revision, link.revision > 0 ? 'edited' : '');
+    this.links.saveLink(guideId, cloudId, link.revision, { is: 'edited' });
   }
 
   private async revisions({ cloudId, revision }: SyncLink): Promise<SyncRevision[]> {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
-import { relinkFrom } from '../../sync/links';
+import { relinkFrom } from '../../db/syncLinks';
 import { makeWorkFolder } from '../../workFiles';
 import { type LoadedPackage, OUTLINE, packageFromDb } from '../guidePackage';
 import type { Archive } from '../zip/archive';

@@ -4,9 +4,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
 import { GuideRepo } from '../../db/guides';
 import { LATEST_SCHEMA, migrate } from '../../db/migrations';
+import { type SyncLink, SyncLinks } from '../../db/syncLinks';
 import { testFolder } from '../../db/testLibrary';
 import { PENDING_SCANS, readOwedScans } from '../../scan/pendingScans';
-import { type SyncLink, SyncLinks } from '../../sync/links';
 import { writeArchive } from '../zip/writeArchive';
 import { writeBackup } from './backupFile';
 import { applyPendingRestore, finishInterruptedRestore, requestRestore } from './fullRestore';
@@ -157,7 +157,7 @@ test('a guide whose sync was stopped stays so after restores, unless it was kept
   await linkedAfter(all);
   inLibrary((links) => {
     for (const id of ['stopped', 'kept again']) links.remove(id);
-    links.saveLink('kept again', 'cloud kept again', 3, 'then');
+    links.saveLink('kept again', 'cloud kept again', 3, { is: 'edited' });
   });
   expect(await linkedAfter(all)).toEqual(['kept again', 'stopped later']);
   inLibrary((links) => links.remove('stopped later'));
