@@ -6,7 +6,8 @@ import { bounds, bubbleBox, mapPoints } from './geometry';
 import { isWhole } from './parts';
 
 /** In this file `size` is always the picture's size before the turn. */
-export type Turn = 'rotate-right' | 'rotate-left' | 'flip-horizontal' | 'flip-vertical';
+export const TURNS = ['rotate-right', 'rotate-left', 'flip-horizontal', 'flip-vertical'] as const;
+export type Turn = (typeof TURNS)[number];
 
 /** How a picture came to be from another one. */
 export interface Turned {
@@ -15,22 +16,6 @@ export interface Turned {
   /** Of that picture. */
   size: Size;
 }
-
-const BACK: Record<Turn, Turn> = {
-  'rotate-right': 'rotate-left',
-  'rotate-left': 'rotate-right',
-  'flip-horizontal': 'flip-horizontal',
-  'flip-vertical': 'flip-vertical',
-};
-
-export const TURNS = Object.keys(BACK) as Turn[];
-
-/** What undoes a turn: `picture` names the turned one. */
-export const turnedBack = ({ turn, size }: Omit<Turned, 'picture'>, picture: string): Turned => ({
-  picture,
-  turn: BACK[turn],
-  size: turnedSize(turn, size),
-});
 
 const isFlip = (turn: Turn) => turn === 'flip-horizontal' || turn === 'flip-vertical';
 
