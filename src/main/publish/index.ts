@@ -1,18 +1,24 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ServedApi } from '@shared/api';
+import type { AppSettings } from '@shared/settings';
+import type { KeyStore } from '../ai/keys';
+import type { Db } from '../db/database';
 import { sendRequest } from '../net/request';
-import type { TransferUses } from '../transfer';
+import type { SettingsStore } from '../settings';
 import type { Transport } from './http';
 import { NinjaConnection } from './ninjaone/connection';
 import { ninjaOperations } from './ninjaone/operations';
 import { publishOperations } from './operations';
 
-export interface PublishUses
-  extends Pick<
-    TransferUses,
-    'db' | 'settings' | 'secrets' | 'ninjaDirectory' | 'notionAddress' | 'changed' | 'settingsChanged'
-  > {
-  io: Pick<TransferUses['io'], 'openExternal'>;
+export interface PublishUses {
+  db: Db;
+  settings: SettingsStore;
+  secrets: KeyStore;
+  ninjaDirectory: KeyStore;
+  notionAddress: string;
+  changed: () => void;
+  settingsChanged: (next: AppSettings) => void;
+  openExternal: (address: string) => Promise<void>;
 }
 
 /** A picture can travel for long, and a busy site can take a minute to store it. */
@@ -29,10 +35,9 @@ export const network: Transport = {
   wait: (ms, signal) => wait(ms, undefined, { signal }),
 };
 
-export function createPublishApis(
-  uses: PublishUses,
-  transport = network,
-): Pick<ServedApi, 'publish' | 'ninjaone'> {
+export type PublishApi = Pick<ServedApi, 'publish' | 'ninjaone'>;
+
+export function createPublishApi(uses: PublishUses, transport = network): PublishApi {
   const ninja = new NinjaConnection(uses, transport);
   return { publish: publishOperations(uses, transport, ninja), ninjaone: ninjaOperations(uses.db, ninja) };
 }

@@ -6,7 +6,7 @@ import { KeyStore } from '../ai/keys';
 import { GuideRepo } from '../db/guides';
 import { testLibrary } from '../db/testLibrary';
 import { SettingsStore } from '../settings';
-import { createPublishApis, network } from '.';
+import { createPublishApi, network } from '.';
 
 const cipher = {
   available: () => true,
@@ -34,10 +34,10 @@ export function testPublishing(target: PublishTarget, notionAddress = '') {
     notionAddress,
     changed: () => {},
     settingsChanged: () => {},
-    io: { openExternal: vi.fn(async (_address: string) => {}) },
+    openExternal: vi.fn(async (_address: string) => {}),
   };
   const waits: number[] = [];
-  const start = () => createPublishApis(uses, { ...network, wait: async (ms) => void waits.push(ms) });
+  const start = () => createPublishApi(uses, { ...network, wait: async (ms) => void waits.push(ms) });
   const apis = start();
 
   /** Publishes one step with a picture, as a new page unless the guide has a record. */

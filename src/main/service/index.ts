@@ -17,6 +17,7 @@ import type { GuideMeController } from '../guideme';
 import type { GuideFiles } from '../library/files';
 import type { PictureIo } from '../library/pictureIo';
 import type { SharedSteps } from '../library/sharedSteps';
+import type { PublishApi } from '../publish';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
 import { SiteWriter } from '../site';
@@ -40,7 +41,7 @@ import { versionOperations } from './versions';
 /** Groups that are served elsewhere and only pass through. */
 type PassedThrough = 'app' | 'updates' | 'native' | 'capture' | 'overlay' | 'sync';
 
-export interface ServiceUses extends Pick<ServedApi, PassedThrough>, TransferApi {
+export interface ServiceUses extends Pick<ServedApi, PassedThrough>, TransferApi, PublishApi {
   db: Db;
   files: GuideFiles;
   shared: SharedSteps;

@@ -24,6 +24,7 @@ import { GuideFiles } from '../library/files';
 import { pictureIo } from '../library/pictureIo';
 import { SharedSteps } from '../library/sharedSteps';
 import { createNativeDiagnostics, loadNative, requireNative } from '../native';
+import { createPublishApi } from '../publish';
 import { ClickRecorder, createRecording } from '../recording';
 import { recordingHook } from '../recording/recordingHook';
 import { run } from '../run';
@@ -157,15 +158,23 @@ export function createServices(options: ServicesOptions) {
     backups,
     folgeFolder: env.VANTORELLE_FOLGE_DIR || join(app.getPath('appData'), 'Folge'),
     version,
-    secrets,
-    ninjaDirectory: keyStore('ninjaone-org-directory.json'),
-    notionAddress: env.VANTORELLE_NOTION_API || NOTION_API,
     pickedFiles: run.pickedFiles,
     scan,
     changed: guidesArrived,
     restored: () => void sync.tick(),
     settingsChanged,
     io: transferIo,
+  });
+
+  const publish = createPublishApi({
+    db,
+    settings,
+    secrets,
+    ninjaDirectory: keyStore('ninjaone-org-directory.json'),
+    notionAddress: env.VANTORELLE_NOTION_API || NOTION_API,
+    changed: guidesArrived,
+    settingsChanged,
+    openExternal,
   });
 
   const cloudWorkDir = join(userData, 'cloud-build');
@@ -207,6 +216,7 @@ export function createServices(options: ServicesOptions) {
 
   const api = createService({
     ...transfer,
+    ...publish,
     ...capture.api(),
     app: options.app,
     updates: options.updates,

@@ -1,11 +1,9 @@
 import type { ServedApi } from '@shared/api';
 import type { AppSettings } from '@shared/settings';
-import type { KeyStore } from '../ai/keys';
 import type { ChosenFiles } from '../allowLists';
 import type { Db } from '../db/database';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
-import { createPublishApis } from '../publish';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
 import { backupOperations } from './backup/backupOperations';
@@ -22,9 +20,6 @@ export interface TransferUses {
   /** The folder in which Folge, another program for guides, keeps its library. */
   folgeFolder: string;
   version: string;
-  secrets: KeyStore;
-  ninjaDirectory: KeyStore;
-  notionAddress: string;
   /** The only files that are read. */
   pickedFiles: ChosenFiles;
   scan: Pick<ScanService, 'takeOver' | 'scanned'>;
@@ -36,13 +31,9 @@ export interface TransferUses {
   io: TransferIo;
 }
 
-export type TransferApi = Pick<ServedApi, 'transfer' | 'backups' | 'publish' | 'ninjaone'>;
+export type TransferApi = Pick<ServedApi, 'transfer' | 'backups'>;
 
-/** Everything that carries guides in and out of this library. */
+/** Guides as files and in backups, in and out of this library. */
 export function createTransferApi(uses: TransferUses): TransferApi {
-  return {
-    transfer: transferOperations(uses),
-    backups: backupOperations(uses),
-    ...createPublishApis(uses),
-  };
+  return { transfer: transferOperations(uses), backups: backupOperations(uses) };
 }

@@ -3,16 +3,15 @@ import { dialog, type FileFilter } from '@platform';
 import { DOCUMENT_EXTENSIONS, VIDEO_EXTENSIONS } from '@shared/docimport/documentFiles';
 import { BACKUP_FILE_EXT } from '@shared/transfer/backups';
 import { run } from '../run';
-import { openExternal, restart, reveal } from '../system';
+import { restart, reveal } from '../system';
 
-/** How the guide files and backups reach the person: dialogs, the file manager, the browser, a restart. */
+/** How the guide files and backups reach the person: dialogs, the file manager, a restart. */
 export interface TransferIo {
   chooseImportFiles(): Promise<string[] | null>;
   chooseDocument(): Promise<string | null>;
   chooseFolder(title: string): Promise<string | null>;
   chooseBackupFile(): Promise<string | null>;
   reveal(path: string): Promise<void>;
-  openExternal(address: string): Promise<void>;
   restart(): void;
 }
 
@@ -42,7 +41,6 @@ export const transferIo: TransferIo = {
     pickOne('Open a backup', [{ name: 'Dovra backups', extensions: [BACKUP_FILE_EXT] }]),
 
   reveal,
-  openExternal,
   restart,
 };
 

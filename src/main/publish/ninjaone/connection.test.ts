@@ -7,15 +7,15 @@ async function prepared() {
   const ninja = await started(new NinjaStandIn());
   const core = testPublishing('ninjaone');
   // The browser: follows the sign-in page's redirect to the listener.
-  core.io.openExternal.mockImplementation(async (address) => void (await fetch(address)));
+  core.openExternal.mockImplementation(async (address) => void (await fetch(address)));
   const connect = async (auth: 'client' | 'signin' = 'client', host = ninja.origin) =>
     core.ninjaone.connect({ host, auth, ...NINJA_KEYS });
   return { ninja, connect, ...core };
 }
 
 test('signing in outlasts a callback with a wrong state, and callers share one rotation', async () => {
-  const { ninja, connect, io, api, nextRun } = await prepared();
-  io.openExternal.mockImplementation(async (address) => {
+  const { ninja, connect, openExternal, api, nextRun } = await prepared();
+  openExternal.mockImplementation(async (address) => {
     const forged = await fetch('http://127.0.0.1:47821/ninjaone/callback?code=x&state=wrong');
     expect(await forged.text()).toContain('Sign-in didn’t match');
     await fetch(address);

@@ -69,7 +69,7 @@ export class NinjaConnection {
 
     const { fetch } = this.transport;
     const secret =
-      auth === 'signin' ? await ninjaSignIn({ host, ...keys, fetch, open: this.uses.io.openExternal }) : keys;
+      auth === 'signin' ? await ninjaSignIn({ host, ...keys, fetch, open: this.uses.openExternal }) : keys;
     const account = this.#newAccount(host, auth, { ...secret, host });
     const label = await ninjaPublisher(this.context(account)).test();
     const moved = host !== this.#settings().host;
