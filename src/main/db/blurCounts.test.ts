@@ -2,7 +2,7 @@ import type { BlurMark } from '@shared/annotations';
 import type { HiddenBlurs } from '@shared/transfer/package/guidePackage';
 import { expect, test } from 'vitest';
 import { picker } from '../../../test/support/cloudService/unsteady';
-import { counted, decidesAll, decidesNothing, knowsMore, merged, written } from './blurCounts';
+import { afterWriting, counted, decidesAll, decidesNothing, knowsMore, merged } from './blurCounts';
 
 const blur = (id: string, x = 0, changes?: number) => ({
   ...({ kind: 'blur', id, x, y: 0, width: 10, height: 10, reason: 'manual' } as const),
@@ -22,11 +22,11 @@ test.each<[string, Partial<HiddenBlurs>, BlurMark[], typeof decidesAll, HiddenBl
   ],
   ['not known', { blurs: [blur('a')] }, [], decidesNothing, { blurs: [blur('a')], uncovered: [] }],
 ])('a blur that is %s', (_, known, marks, decides, expected) => {
-  expect(written({ blurs: [], uncovered: [], ...known }, marks, decides)).toEqual(expected);
+  expect(afterWriting({ blurs: [], uncovered: [], ...known }, marks, decides)).toEqual(expected);
 });
 
 test('an earlier place that somebody brings back without knowing the present one is hidden beside that', () => {
-  const { blurs } = written({ blurs: [blur('a', 20)], uncovered: [] }, [blur('a')], decidesNothing);
+  const { blurs } = afterWriting({ blurs: [blur('a', 20)], uncovered: [] }, [blur('a')], decidesNothing);
   expect(blurs).toMatchObject([{ x: 0, width: 30, changes: 1 }]);
 });
 
@@ -49,7 +49,7 @@ test('copies that exchange what they know agree, whatever was done and in whatev
       const at = pick([0, 1, 2]);
       const marks = copies[at]!.blurs.filter(() => pick([true, true, false]));
       const moved = marks.map(({ changes, ...mark }) => ({ ...mark, x: mark.x + pick([0, 0, 3.3]) }));
-      copies[at] = written(copies[at]!, [...moved, ...pick([[], [blur(`new ${round}`)]])], decidesAll);
+      copies[at] = afterWriting(copies[at]!, [...moved, ...pick([[], [blur(`new ${round}`)]])], decidesAll);
       if (pick([true, false])) meet(pick([0, 1, 2]), pick([0, 1, 2]));
     }
     for (const [at, other] of [

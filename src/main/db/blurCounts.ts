@@ -7,8 +7,8 @@ import type { CountedBlur, HiddenBlurs } from '@shared/transfer/package/guidePac
  * How the blurs of a picture change, and those that somebody removed (`uncovered`):
  *
  * - Whoever writes marks moves and removes only the blurs that they decide about. People decide about those that they have
- *   seen; scans, imports and earlier versions about none. Any other blur stays. If the marks have it elsewhere, it covers
- *   both places.
+ *   seen, undo about those that nobody changed since, and scans, imports and earlier versions about none. Any other blur
+ *   stays. If the marks have it elsewhere, it covers both places.
  * - Everybody can add blurs and bring back removed ones.
  * - Each blur counts how often it was moved, removed or brought back. Where two copies of a guide meet, its higher count wins.
  *   At equal counts hiding wins, and two areas become one that covers both. So it makes no difference in which order copies
@@ -22,7 +22,7 @@ export const decidesNothing: Decides = () => false;
 export const decidesAll: Decides = () => true;
 
 /** What is known of a picture's blurs once somebody has written these marks on it. */
-export function written(known: HiddenBlurs, marks: readonly BlurMark[], decides: Decides): HiddenBlurs {
+export function afterWriting(known: HiddenBlurs, marks: readonly BlurMark[], decides: Decides): HiddenBlurs {
   const [given, hidden, removed] = [byId(marks), byId(known.blurs), byId(known.uncovered)];
   const isRemoved = (blur: BlurMark) => decides(blur) && !given.has(blur.id);
   const moved = (blur: CountedBlur) => {
@@ -65,7 +65,7 @@ export function merged(here: HiddenBlurs, there: HiddenBlurs): HiddenBlurs {
   return { blurs: [...blurs.values()], uncovered: [...uncovered.values()] };
 }
 
-/** Whether a copy that knows this much would learn something from the one here. */
+/** Whether the first copy knows something that the other one lacks. */
 export function knowsMore(here: HiddenBlurs, there: HiddenBlurs): boolean {
   const both = merged(there, here);
   const [hidden, removed] = [byId(there.blurs), byId(there.uncovered)];

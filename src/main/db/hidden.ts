@@ -6,19 +6,19 @@ import type { Step } from '@shared/records';
 import { sameRect } from '@shared/rects';
 import { HIDDEN, joinLines, readableText, unreadText } from '@shared/sensitive/readableText';
 import type { CountedBlur, HiddenBlurs, HiddenPicture } from '@shared/transfer/package/guidePackage';
-import { counted, type Decides, decidesNothing, knowsMore, merged, written } from './blurCounts';
+import { afterWriting, counted, type Decides, decidesNothing, knowsMore, merged } from './blurCounts';
 import type { Db } from './database';
 import type { Row } from './rows';
 import type { StepFields } from './stepColumns';
 
 /*
- * What is hidden belongs to the picture: when a step shows a picture again, it hides there what was hidden last.
+ * A step has blurs of its own on each picture: when it shows a picture again, it hides there what it hid last.
  *
  * - The table `hidden` has the blurs of each picture that a step shows or has shown, and those that somebody removed
  *   (`uncovered`). Steps that are gone keep theirs, as a version may bring them back.
  * - What is hidden on a picture is also hidden on those that were turned from it, unless it was removed there.
- * - Whatever writes a step's marks or picture passes `withHidden`. A blur that the marks leave out only goes if the writer
- *   decides about it (`blurCounts.ts`), and the step shows all that are left.
+ * - Whatever writes a step's marks or picture passes `withHidden`. The marks only move or remove blurs that their writer
+ *   decides about (`blurCounts.ts`), and the step shows all that are left.
  * - The step's recognised text has no letters that lie under a blur. Where nothing tells which these are, all of it goes
  *   until the picture is read again.
  */
@@ -113,7 +113,7 @@ export function withBlursOf({ blurs }: HiddenBlurs, marks: readonly Annotation[]
 /** These marks on a picture of the step, with everything that is hidden there by now. */
 export function marksWithHidden(db: Db, stepId: string, picture: string, marks: Annotation[]): Annotation[] {
   const known = hiddenOn(db, stepId, picture);
-  return known ? withBlursOf(written(known, marks.filter(isBlur), decidesNothing), marks) : marks;
+  return known ? withBlursOf(afterWriting(known, marks.filter(isBlur), decidesNothing), marks) : marks;
 }
 
 /** What a step shows before it is written. A new one shows nothing yet. */
@@ -133,7 +133,7 @@ export function withHidden(db: Db, before: Before, fields: Fields, decides: Deci
   const known = picture === null ? null : hiddenOn(db, stepId, picture);
   if (picture !== null) {
     const on = known ?? { stepId, guideId, picture, blurs: [], uncovered: [], turned: null };
-    const now = { ...on, ...written(on, annotations.filter(isBlur), decides) };
+    const now = { ...on, ...afterWriting(on, annotations.filter(isBlur), decides) };
     keepOn(db, now);
     annotations = withBlursOf(now, annotations);
   }

@@ -12,12 +12,13 @@ import type { Db } from './database';
  *   both show the same or the newer one has only followed.
  * - `sent`: it was uploaded, but the answer is missing. If a newer revision is that upload, the guide is in step with it;
  *   otherwise it counts as edited.
- * - `unrelated`: it came back from a backup or from the cloud's history, so it was not made of that revision. It counts as
- *   edited, but any newer revision that shows something else is a conflict.
- * - `restored`: the whole library came back from a backup. It counts as edited, or sync would take the restore back. Once
- *   the cloud has no newer revision, it is again what it was in the backup.
+ * - `unrelated`: it came from the cloud's history, or was linked to its cloud guide again, so it was not made of that
+ *   revision. It counts as edited, but any newer revision that shows something else is a conflict.
+ * - `restored`: the whole library came back from a backup. It counts as edited, or sync would take the restore back. If the
+ *   cloud has no newer revision, it is again what it was in the backup.
  *
- * A guide that has to be fetched again in any case is put behind the cloud: its revision is one too low.
+ * Where a guide may differ from the very revision that it is linked to, its revision is stored one too low. So that one counts
+ * as newer, and the next pass compares the two.
  */
 
 /** The time is the guide's change time at that moment. Once it has another one, the guide is edited. */

@@ -18,11 +18,12 @@ import { placeCopy, without } from './placeCopy';
 import { sameSteps } from './sameSteps';
 
 /*
- * A linked copy is a reusable set as another guide shows it. It follows the set by itself, which is no edit of the guide:
+ * A linked copy is a reusable set as another guide shows it. It follows the set by itself, which sync counts as no edit:
  *
- * - The edition of the set on this computer wins, even over a later one that the copy has followed on another computer. That
- *   step back is not sent, or the two would go on sending each other their own.
- * - The set decides which steps there are and what they show. What it hides is hidden in the copy too.
+ * - The edition of the set on this computer wins, even over a later one that the copy has followed on another computer. Going
+ *   back to an earlier edition is not sent, or the two would go on sending each other their own.
+ * - The set decides which steps there are and what they show. What it hides is hidden in the copy too. Nobody edits a copy in
+ *   its guide, as the next change of the set would undo that.
  * - The guide decides where the steps stand, and keeps its own between and under them. A step moves there only when it has
  *   moved within the set.
  * - A step that is gone from the set goes to the guide's trash, while the guide's own under it stay. It comes back when the

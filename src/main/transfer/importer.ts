@@ -27,15 +27,17 @@ import { withWhatStayed } from './sharedPictures';
 /*
  * Guides arrive in four ways, and each brings less than the one before:
  *
- * - A `revision`, the newest in the cloud, comes as it is on the person's other computer: with its ids, its links to reusable
- *   steps and its sign-off. Of each blur, the last change counts.
+ * - A `revision`, the newest in the cloud, brings the ids of its steps, their links to reusable steps, and its sign-off. Its
+ *   blurs are merged with those here (`db/blurCounts.ts`).
  * - An `earlier` state, from a backup or the cloud's history, brings the same, but uncovers nothing: what was hidden then is
  *   hidden again. So does an earlier version of the guide (`db/versions.ts`).
- * - A `returned` file replaces the guide that it was made of, and brings neither ids nor a sign-off. Links and screenshots stay
- *   as they are here, unless somebody changed their steps.
+ * - A `returned` file replaces the guide that it was made of, or what was imported of that before. It brings neither ids nor a
+ *   sign-off. Screenshots stay as they are here, unless somebody changed them, and copies of reusable steps stay linked,
+ *   unless a text in them differs (`sharedPictures.ts`).
  * - A `foreign` file is any other. It brings neither ids nor a sign-off, and only links to reusable steps that are here.
  *
- * What an approval wrote stays until something arrives that knows of that approval.
+ * No guide arrives as approved, and the pages that it was published to stay as they are here. What an approval wrote into the
+ * guide stays until something arrives that knows of that approval.
  */
 const BRINGS = {
   revision: { ids: true, links: true, signOff: true, blurs: mergeBlurs },

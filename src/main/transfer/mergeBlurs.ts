@@ -1,6 +1,6 @@
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage, HiddenBlurs } from '@shared/transfer/package/guidePackage';
-import { decidesNothing, knowsMore, merged, written } from '../db/blurCounts';
+import { afterWriting, decidesNothing, knowsMore, merged } from '../db/blurCounts';
 import type { Db } from '../db/database';
 import { type HiddenOn, hiddenIn, hiddenOn, keepOn, mergeHidden, onStep } from '../db/hidden';
 import { StepTable } from '../db/stepTable';
@@ -19,7 +19,7 @@ export function mergeBlurs(db: Db, guideId: string, pkg: GuidePackage, ids: Step
 export function hideAgain(db: Db, guideId: string, pkg: GuidePackage, ids: StepCopies): void {
   for (const on of hiddenHere(db, guideId, pkg, ids)) {
     const known = hiddenOn(db, on.stepId, on.picture);
-    keepOn(db, known ? { ...known, ...written(known, on.blurs, decidesNothing) } : on);
+    keepOn(db, known ? { ...known, ...afterWriting(known, on.blurs, decidesNothing) } : on);
   }
 }
 

@@ -11,7 +11,7 @@ import { clean } from './stepTitles';
  * - no control name and no typed text that lies under a blur or outside the crop. A field keeps its name, which is its
  *   caption: only what was typed there is left out.
  * - neither window title nor address where the picture hides anything.
- * - of a picture that was replaced or removed, only what the step's title tells as well.
+ * - of a picture that was replaced or removed, only what the step's title tells as well, and the names of fields.
  *
  * Titles that come back go as they stand: in translations, rewritten texts and shared files. In those that the AI only
  * reads, the quotes around a hidden name are emptied.

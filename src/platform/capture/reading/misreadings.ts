@@ -4,7 +4,8 @@ import type { FurtherReading, Phrase } from './phrases';
  * OCR misreads addresses, numbers and keys, so that a search for sensitive values misses them. For each kind of value there
  * is a pattern of what may be read for it. What matches gets a further reading, a text that the search finds:
  *
- * - E-mail addresses and numbers are mended. An "x" takes the place of what can't be known.
+ * - E-mail addresses and numbers are mended. The digits of an address become "x": beside the at sign, they would pass for a
+ *   number.
  * - For an IP address, or a key of a known form, another one stands in. It is marked, as it serves only that search: somebody
  *   who hides "10.0.0.1" must not hide every IP address.
  * - Other long tokens are mended too.

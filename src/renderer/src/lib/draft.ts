@@ -9,7 +9,8 @@ import { attempt } from './actions';
  * - Until it is saved, it stays in the field. Sync leaves the open guide alone meanwhile, and what else comes from elsewhere
  *   is replaced by what was typed. Nothing is merged.
  * - Where nothing waits to be saved, a text from elsewhere shows at once, even if somebody is in the field.
- * - When saving fails, the person is told. The text stays, and is saved when the field is left the next time.
+ * - When saving fails, the person is told. The text stays until another one comes from elsewhere, and is saved when the field
+ *   is left the next time.
  */
 
 /** May answer a promise, which rejects when saving fails. */
