@@ -33,7 +33,7 @@ import { withWhatStayed } from './sharedPictures';
  *   hidden again. So does an earlier version of the guide (`db/versions.ts`).
  * - A `returned` file replaces the guide that it was made of, or what was imported of that before. It brings neither ids nor a
  *   sign-off. Screenshots stay as they are here, unless somebody changed them, and copies of reusable steps stay linked,
- *   unless a text in them differs (`sharedPictures.ts`).
+ *   unless something in them differs (`linksHere.ts`).
  * - A `foreign` file is any other. It brings neither ids nor a sign-off, and only links to reusable steps that are here.
  *
  * No guide arrives as approved, and the pages that it was published to stay as they are here. What an approval wrote into the

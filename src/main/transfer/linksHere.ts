@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { isBlur } from '@shared/annotations';
 import { textOr } from '@shared/json';
 import type { SharedStepLink } from '@shared/records';
 import { relinkStep } from '@shared/stepLinks';
@@ -7,6 +8,7 @@ import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
 import { isOf } from '../library/compareCopy';
 import type { Arrival } from './insertSteps';
+import { originOfPicture } from './pictureOrigin';
 
 /**
  * Returns what gives a link to reusable steps its meaning here: another computer may know the set by another id. A person's
@@ -35,11 +37,15 @@ function reusableSets(db: Db): Map<string, string> {
   ]);
 }
 
-const textsOf = ({ title, description, settings }: PackageStep) => [title, description, settings.textBlocks];
+/** Without the blurs: those that come with a file stay in linked steps too. */
+const shownBy = ({ title, description, settings, imagePath, annotations, crop }: PackageStep) => [
+  ...[title, description, settings.textBlocks, crop, originOfPicture(imagePath ?? '')],
+  annotations.filter((mark) => !isBlur(mark)),
+];
 
 /**
- * A copy of reusable steps keeps its links if all of its steps came back with the texts that they have here. Otherwise all of
- * them become ordinary ones: one that is linked in part would get its missing steps a second time.
+ * A copy of reusable steps keeps its links if all of its steps came back as they are here. Otherwise all of them become
+ * ordinary ones: one that is linked in part would get its missing steps a second time.
  */
 export function withLinks(
   steps: readonly PackageStep[],
@@ -48,7 +54,7 @@ export function withLinks(
 ): PackageStep[] {
   const unchanged = steps.flatMap((step) => {
     const own = known.get(step.id);
-    return own && isDeepStrictEqual(textsOf(relinkStep(step, ids)), textsOf(own.packed)) ? own.here : [];
+    return own && isDeepStrictEqual(shownBy(relinkStep(step, ids)), shownBy(own.packed)) ? own.here : [];
   });
   const others = here.filter((step) => !step.deletedAt && !unchanged.includes(step));
   return steps.map((step) => {

@@ -474,11 +474,17 @@ test('steps stay linked only to reusable steps that are here', async () => {
 test.each<[string, boolean, (steps: StepRepo, wash: string, dry: string) => unknown]>([
   ['adds a step', true, (steps, wash) => steps.create(steps.guideOf([wash]), { title: 'More', after: wash })],
   ['changes a reusable one', false, (steps, wash) => steps.update(wash, { description: '<p>Twice</p>' })],
+  ['draws on a reusable one', false, (steps, wash) => steps.setAnnotations(wash, [])],
   ['deletes a reusable one', false, (steps, _, dry) => steps.trash([dry])],
 ])('a guide that a colleague %s in follows its reusable steps: %s', async (_, isLinked, change) => {
   const { db, guides, steps, files } = transfer;
   const id = guides.create({ title: 'Ward' }).id;
-  const [wash, dry] = ['Wash', 'Dry'].map((title) => steps.create(id, { title }).id) as [string, string];
+  const imagePath = storeImage(files, id, picture());
+  const blur: Annotation = { kind: 'blur', id: 'b', x: 0, y: 0, width: 2, height: 2, reason: 'manual' };
+  const ring: Annotation = { kind: 'highlight', id: 'r', color: 'red', x: 0, y: 0, width: 9, height: 9 };
+  const [wash, dry] = ['Wash', 'Dry'].map(
+    (title) => steps.create(id, { title, imagePath, annotations: [blur, ring] }).id,
+  ) as [string, string];
   steps.update(dry, { description: `<p>After <a href="step:${wash}">step 1</a></p>` });
   new SharedSteps(db, guides, steps, files).create(id, [wash, dry], 'Hygiene');
   const colleague = new TestTransfer();

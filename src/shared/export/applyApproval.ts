@@ -35,7 +35,7 @@ export function applyApproval(sop: SopInfo, facts: ApprovalFacts): SopInfo {
     effectiveDate: facts.date,
     approver: facts.approvedBy,
     revisions: revisionsAfter(sop, facts),
-    signoff: signoffAfter(sop.signoff, facts),
+    signoff: signoffAfter(sop, facts),
   };
 }
 
@@ -67,15 +67,15 @@ function rowsToSign(rows: readonly SignoffRow[], approvedBy: string): SignoffRow
   return own.length > 0 ? own : approvers.filter(({ name }) => !name.trim());
 }
 
-function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
+function signoffAfter({ signoff: rows, revisions }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
   const { approvedBy, date } = facts;
   const own = rowsToSign(rows, approvedBy);
   const signed = rows.map((row) => {
     if (own.includes(row)) return { ...row, name: approvedBy, date };
     if (row.date && facts.isUnchanged) return row;
     if (isApproverRole(row.role)) return { ...row, date: '' };
-    // A name without a date was typed by hand.
-    const isOpen = row.date || !row.name.trim();
+    // Any other name was typed by hand.
+    const isOpen = !row.name.trim() || (row.date && revisions.some(({ author }) => author === row.name));
     return isAuthorRole(row.role) && isOpen ? { ...row, name: facts.author, date: facts.requestDate } : row;
   });
   return own.length > 0 ? signed : [...signed, { role: 'Approved by', name: approvedBy, date }];

@@ -92,6 +92,13 @@ describe('applyApproval', () => {
     expect(author).toEqual({ role: 'Prepared by', name, date });
   });
 
+  it('keeps the name that a person typed over the one from an approval', () => {
+    const approved = applyApproval(emptySop, facts);
+    const signoff = approved.signoff.map((row) => ({ ...row, name: 'Dr. Bob' }));
+    const next = { ...facts, revision: '1.1', author: 'Cy', requestDate: '8 June' };
+    expect(applyApproval({ ...approved, signoff }, next).signoff[0]!.name).toBe('Dr. Bob');
+  });
+
   it.each([
     ['the only row', ['Eve'], ['Ann signed']],
     ['the rows with the name', ['', 'ann (ann@example.com)', 'Eve'], ['', 'Ann signed', 'Eve']],
