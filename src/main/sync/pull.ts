@@ -13,7 +13,7 @@ import { PARALLEL } from '../cloud/signedLinks';
 import { type Db, transaction } from '../db/database';
 import { StepTable } from '../db/stepTable';
 import type { SyncLink, SyncLinks } from '../db/syncLinks';
-import { noteUnsent } from '../db/syncState';
+import { noteUnsent, stateOf } from '../db/syncState';
 import { PlainError } from '../errors';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, stepsFromDb } from '../transfer/guidePackage';
@@ -67,6 +67,7 @@ export class Puller {
       await this.importer.bringIn(loaded, restore ? 'earlier' : 'revision', {
         into: guideId,
         label: restore ? 'Before restoring from the cloud' : 'Before cloud update',
+        isNext: !restore && stateOf(link, fetched.newest) === 'cloud',
         // Checked inside the replacing transaction: the person can still edit while pictures are written.
         check: () => {
           // Fails for a guide that was deleted meanwhile.

@@ -261,6 +261,21 @@ it.each<[string, () => unknown]>([
   expect(b.guides.require(onB).settings.sop).toEqual(sop);
 });
 
+it('brings the copy that somebody chose to other computers with its own signatures', async () => {
+  const { sop } = a.guides.require(onA).settings;
+  b.approve(onB);
+  await b.sync.run();
+  a.rename(onA, 'From A');
+  await a.sync.run();
+  await a.sync.resolve(onA, 'mine');
+  await b.sync.run();
+  await a.sync.run();
+  expect([a.guides.require(onA), b.guides.require(onB)].map(({ settings }) => settings.sop)).toEqual([
+    sop,
+    sop,
+  ]);
+});
+
 const request = { reviewer: 'Bo', note: '' };
 
 it.each<[string, () => unknown]>([

@@ -37,7 +37,7 @@ import { withWhatStayed } from './sharedPictures';
  * - A `foreign` file is any other. It brings neither ids nor a sign-off, and only links to reusable steps that are here.
  *
  * No guide arrives as approved, and the pages that it was published to stay as they are here. What an approval wrote into the
- * guide stays until something arrives that knows of that approval.
+ * guide stays until something arrives that was approved as late, or a revision that was made of the guide as it is here.
  */
 const BRINGS = {
   revision: { ids: true, links: true, signOff: true, blurs: mergeBlurs },
@@ -53,6 +53,8 @@ interface Place {
   into: string | null;
   /** The name of the version that is saved of it first. */
   label?: string;
+  /** Whether the package is a revision that was made of the guide as it is here. */
+  isNext?: boolean;
   /** Where a new guide goes. */
   folderId?: ImportOptions['folderId'];
   /** Runs in the replacing transaction, after the pictures were written. It may throw to keep the guide. */
@@ -227,7 +229,7 @@ export class Importer {
     // Linked copies of a reusable set tell by its change time whether they are up to date, and find their set by it where
     // that has another id.
     const changeTime = kind === 'revision' && reusable ? guide.updatedAt : time;
-    const records = this.ownRecords(into, guide.settings, brings.signOff);
+    const records = this.ownRecords(place, guide.settings, brings.signOff);
     const content = contentOf(p, ids, changeTime, records);
     if (into) this.replaceContent(into, content, steps, ids);
     else this.insertGuide(guideId, p, content, folderId);
@@ -249,14 +251,14 @@ export class Importer {
    * What no package tells: the pages that the guide here was published to, which the next time has to update,
    * and its approval.
    */
-  private ownRecords(id: string | null, sent: GuideSettings, signOff: boolean): OwnRecords {
-    const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
+  private ownRecords({ into, isNext }: Place, sent: GuideSettings, signOff: boolean): OwnRecords {
+    const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(into);
     const { published, approval, sop } = guideSettings(parseJson(settings));
     const arriving = signOff ? sent : { sop: withoutSignOff(sent.sop, sent.approval), approval: noApproval };
     return {
       published,
       approval: withApprovalsOf(arriving.approval, approval),
-      sop: keepSignOff(arriving, { sop, approval }),
+      sop: isNext ? sent.sop : keepSignOff(arriving, { sop, approval }),
     };
   }
 

@@ -1,4 +1,4 @@
-import { type Approval, knowsOf } from '../approval';
+import type { Approval } from '../approval';
 import type { GuideSettings } from '../records';
 import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
 
@@ -102,13 +102,15 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
 
 type SignedOff = Pick<GuideSettings, 'sop' | 'approval'>;
 
+const lastApproval = ({ history }: Approval) =>
+  history.findLast(({ action }) => action === 'approved')?.at ?? '';
+
 /**
  * The document information of a guide once another state of it arrives. What an approval wrote stays until something arrives
- * that knows of that approval.
+ * that was approved as late.
  */
 export function keepSignOff(arriving: SignedOff, { sop, approval }: SignedOff): SopInfo {
-  const last = approval.history.findLast(({ action }) => action === 'approved');
-  if (!last || knowsOf(arriving.approval, last)) return arriving.sop;
+  if (lastApproval(arriving.approval) >= lastApproval(approval)) return arriving.sop;
   const { revision, effectiveDate, approver, revisions, signoff } = sop;
   return { ...arriving.sop, revision, effectiveDate, approver, revisions, signoff };
 }
