@@ -165,7 +165,10 @@ async function holderOf(
   for (; Date.now() - start < (shown ? NAMING_MS : PATIENCE_MS); await setTimeout(LOOK_AGAIN_MS)) {
     holders = focus.since(first);
     shown = holders.find(
-      (holder) => holder === taken?.holder || terminals.is(holder) || isDate(holder) || showsText(holder),
+      (holder) =>
+        holder === taken?.holder ||
+        terminals.is(holder) ||
+        (isDate(holder) ? holder.text?.differs() : showsText(holder)),
     );
     // A sheet tells right after an entry which cell it was.
     const isNamed = shown && (!isCell(shown) || shown.field?.kind === 'cell');
@@ -191,8 +194,8 @@ export const showsText = (holder: Holder) =>
     : // Firefox tells of no change in a field that its page builds anew with each letter.
       holder.continues === 'same' || (holder.text?.hasChanged ?? false);
 
-/** The field around the number that has the keyboard. It does not tell what is written into it. */
-const isDate = ({ ref, field }: Holder) => ref !== null && !!field && field.ref !== ref;
+/** A date or time. One of its parts has the keyboard, and Chromium does not tell of changes in them. */
+export const isDate = ({ ref, field }: Holder) => ref !== null && !!field && field.ref !== ref;
 
 async function resultInTerminal(
   holder: Holder,

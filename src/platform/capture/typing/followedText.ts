@@ -140,6 +140,12 @@ export class FollowedText {
     }
   }
 
+  /** Whether it is another text than when somebody began to type. Reads it again for the next time it is asked. */
+  differs(): boolean {
+    this.refresh();
+    return this.letters?.join('') !== this.before?.join('');
+  }
+
   /** Whether the program has emptied the field since the last letter was typed. */
   async isCleared(): Promise<boolean> {
     await this.reading;

@@ -304,6 +304,27 @@ it('ends an entry with a press on the arrow that a page draws beside it, not wit
   expect(await told(`${script}, press tab`)).toEqual(['Town: ro', 'Town: rom']);
 });
 
+it('takes a date for one entry, whose parts get the keyboard in turn, and a list after it for none', async () => {
+  const part = (parent: string, role: number, y = 0): Part => {
+    return { parent, role, bounds: [0, y, 90, 20] };
+  };
+  const parts = {
+    frame: part(ROOT, ROLE.window),
+    Date: { ...part('frame', ROLE.dateEditor), name: 'Date', text: '0/0' },
+    month: part('Date', ROLE.spinButton),
+    day: part('Date', ROLE.spinButton),
+    picker: part('frame', rolesOf('Button')[0]!),
+    list: part('frame', rolesOf('ComboBox')[0]!, 50),
+    France: part('list', rolesOf('ListItem')[0]!, 70),
+  };
+  window = play({ toolkit: 'Chromium', parts, focused: 'month' });
+  // Chromium does not tell that the text changes.
+  const typing = 'type 1, enter Date, fill 1/0, press tab, focus day, rest, type 2, enter Date, fill 1/2';
+  const choosing = 'click list, focus France, rest, type fr, press enter, rest';
+  const entries = await entriesOf(`${typing}, press tab, focus picker, rest, focus month, rest, ${choosing}`);
+  expect(entries).toMatchObject([{ typedText: '1/2', endKey: 'tab', field: { element: { name: 'Date' } } }]);
+});
+
 it('keeps what is typed into a cell one entry while the line above the sheet repeats it', async () => {
   const part = (parent: string, role: number, name = ''): Part => {
     return { parent, role, name, bounds: [0, 0, 90, 20] };

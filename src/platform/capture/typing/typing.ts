@@ -12,7 +12,7 @@ import type { DesktopWindow } from '../screen/windows';
 import type { HookEvent } from '../types';
 import { within } from '../within';
 import type { EndKey, Entry } from './entry';
-import { type EntryResult, resultOf, showsText, tailOf, WITHOUT_TEXT } from './entryResult';
+import { type EntryResult, isDate, resultOf, showsText, tailOf, WITHOUT_TEXT } from './entryResult';
 import { FieldPlaces } from './fieldPlaces';
 import { ERASED, KEY_LAG_MS, PASTED } from './followedText';
 import { hasInputMethod, isConverted, isConverting } from './inputMethod';
@@ -173,7 +173,8 @@ export class Typing {
       left.endKey = endKey;
       return null;
     }
-    const isIn = endKey === 'enter' ? current.field?.kind === 'page' : isTerminal;
+    // Tab goes to the next part of a date.
+    const isIn = endKey === 'enter' ? current.field?.kind === 'page' : isTerminal || isDate(current);
     if (endKey && !isIn) {
       this.awaitsMove = endKey === 'tab' && Date.now() - this.movedAt > USUAL_LAG_MS;
       if (endKey === 'enter' && this.entry && this.isConverted(this.entry)) {
@@ -281,9 +282,12 @@ export class Typing {
     this.awaitsMove = false;
     if (awaitsMove && this.entry) this.entry.first = current;
     const hasShown = !awaitsMove && (showsText(before) || this.terminals.is(before));
-    if (!this.entry || !hasShown || current.continues) return;
-    this.left = this.entry;
-    this.onEnd();
+    if (!this.entry || current.continues) return;
+    if (isDate(before)) this.onEnd('tab');
+    else if (hasShown) {
+      this.left = this.entry;
+      this.onEnd();
+    }
   }
 
   private async noteText(holder: Holder): Promise<void> {
