@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { isBlur } from '@shared/annotations';
 import type { CaptureTarget } from '@shared/capture';
-import type { Rect } from '@shared/geometry';
+import type { Point, Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
 import { centerOf, growRect } from '@shared/rects';
 import type { Page } from 'playwright-core';
@@ -59,7 +59,17 @@ async function capture(target: CaptureTarget = { area: 'screen', region: null })
   return app.openedOverlay('control');
 }
 
-const finish = () => page.evaluate(() => api.capture.finish());
+/** The control bar closes a moment after the capture has ended. */
+async function finish() {
+  await page.evaluate(() => api.capture.finish());
+  await expect.poll(() => app.overlay('control')).toBeUndefined();
+}
+
+/** Where a button of the control bar stands on the screen. */
+async function placeOf(bar: Page, name: string): Promise<Point> {
+  const { x, y } = centerOf((await bar.getByRole('button', { name }).boundingBox())!);
+  return bar.evaluate(([x, y]) => ({ x: screenX + x, y: screenY + y }), [x, y] as const);
+}
 const steps = () => page.evaluate((guideId) => api.steps.list(guideId), guideId);
 const titles = async () => (await steps()).map((step) => step.title);
 
@@ -135,10 +145,28 @@ test('the window that comes back keeps the keyboard', async () => {
     await desktop.waitForFocus('Customers');
     changes.length = 0;
     await finish();
-    await expect.poll(() => app.overlay('control')).toBeUndefined();
     await desktop.waitForFocus('Dovra');
     expect(changes).toEqual(['FocusIn']);
   }
+});
+
+test('a double click on "Finish" brings no program to the front that stands below', async () => {
+  await desktop.toWindow('Customers', 'windowmove', '600', '0');
+  const { x, y } = await placeOf(await capture(), 'Finish');
+  const twice = ['click', '--repeat', '2', '--delay', '200', '1'];
+  await desktop.xdotool('mousemove', String(x), String(y), 'sleep', '0.5', ...twice);
+  await expect.poll(() => app.overlay('control')).toBeUndefined();
+  await desktop.waitForFocus('Dovra');
+});
+
+test('a capture that begins right after another one keeps its control bar', async () => {
+  const before = await capture();
+  await page.evaluate(() => api.capture.finish());
+  await capture();
+  await expect.poll(() => before.isClosed()).toBe(true);
+  await expect.poll(() => desktop.windows()).toContain('Dovra capture');
+  expect(await page.evaluate(async () => (await api.capture.state()).status)).toBe('capturing');
+  await finish();
 });
 
 test('a title that is still being typed on the control bar is kept', async () => {
@@ -149,7 +177,6 @@ test('a title that is still being typed on the control bar is kept', async () =>
     await expect.poll(steps).toHaveLength(index + 1);
     await bar.getByRole('textbox', { name: 'Latest step title' }).fill(title);
     await finish();
-    await expect.poll(() => app.overlay('control')).toBeUndefined();
   }
   await expect.poll(titles).toEqual(typed);
 });
@@ -227,9 +254,7 @@ test('a capture can rest, take steps back and end in the middle of typing', asyn
 
 test('the button on the control bar takes the window in use as it is', async () => {
   const bar = await capture({ area: 'window', region: null });
-  const { x, y, width, height } = (await bar.getByRole('button', { name: 'Capture now' }).boundingBox())!;
-  const corner = await bar.evaluate(() => ({ x: screenX, y: screenY }));
-  await desktop.click({ x: corner.x + x + width / 2, y: corner.y + y + height / 2 });
+  await desktop.click(await placeOf(bar, 'Capture now'));
   await bar.getByText('1 step').waitFor();
   await finish();
   const [step] = await steps();

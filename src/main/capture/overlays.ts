@@ -21,6 +21,8 @@ const BAR_RADIUS = 10;
 /** How far the region's outline reaches past the region, in DIP. */
 const FRAME_BORDER = 3;
 
+const DOUBLE_CLICK_MS = 500;
+
 /** The control bar and the outline of the captured region. */
 export class CaptureOverlays {
   private bar: AppWindow | null = null;
@@ -60,12 +62,15 @@ export class CaptureOverlays {
     else if (!this.frame) this.openFrame(screen.physicalToDip(region));
   }
 
+  /** The bar stays for a moment, or the second press of a double click on "Finish" would land in the program below. */
   close(): void {
     const { bar } = this;
     this.bar = null;
-    // While it shows, the engine gives it the keyboard to ask whether it may close.
-    bar?.hide();
-    bar?.close();
+    setTimeout(() => {
+      // While it shows, the engine gives it the keyboard to ask whether it may close.
+      bar?.hide();
+      bar?.close();
+    }, DOUBLE_CLICK_MS);
     this.closeFrame();
   }
 

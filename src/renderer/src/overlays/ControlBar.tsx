@@ -13,7 +13,8 @@ import './controlBar.css';
 /** Rules the running capture from above the program that is captured. */
 export function ControlBar() {
   const [state, setState] = useState(idleCaptureState);
-  useApiEvent('capture-state', setState);
+  // Until it closes, the bar goes on showing how the capture ended.
+  useApiEvent('capture-state', (next) => next.status !== 'idle' && setState(next));
   useWindowEvent('pagehide', leavePage);
   useEffect(() => {
     document.title = 'Dovra capture';
