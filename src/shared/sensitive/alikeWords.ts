@@ -50,23 +50,11 @@ function sharedLetters(one: string, other: string): number {
   return start + end;
 }
 
-/** How many letters two words have in the same order, wherever they stand. */
-function lettersInOrder(one: string, other: string): number {
-  // For each place in the other word: how many of the letters so far stand before it, in order.
-  let counts: number[] = Array(other.length + 1).fill(0);
-  for (const letter of one) {
-    const before = counts;
-    counts = [0];
-    for (let at = 0; at < other.length; at++)
-      counts.push(other[at] === letter ? before[at]! + 1 : Math.max(before[at + 1]!, counts[at]!));
-  }
-  return counts.at(-1)!;
-}
-
-/** Whether at least half of the word was read right. */
-export function sharesHalf(word: string, read: string): boolean {
+/** Whether enough of a word was read right, at its beginning and end. A foreign letter also spoils those beside it. */
+export function sharesEnds(word: string, read: string): boolean {
   const [wanted, text] = [plainLetters(word), plainLetters(read)];
-  return lettersInOrder(wanted, text) >= Math.max(wanted.length, text.length) / 2;
+  const enough = Math.max(wanted.length, text.length) / (hasForeignLetter(word) ? 3 : 2);
+  return sharedLetters(wanted, text) >= enough;
 }
 
 /** Without the signs around it. What stands between blanks is one word, also an address. */
