@@ -42,6 +42,16 @@ export class StepTable {
     return step;
   }
 
+  /** Gives a step that is written next a row, unless it has one. Answers whether it is new. */
+  addBlank(id: string, guideId: string): boolean {
+    const time = this.clock();
+    const insert = this.db.prepare(
+      `INSERT INTO steps (id, guide_id, order_index, created_at, updated_at) VALUES (?, ?, 0, ?, ?)
+       ON CONFLICT (id) DO NOTHING`,
+    );
+    return insert.run(id, guideId, time, time).changes > 0;
+  }
+
   private select(condition: string, value: string): Step[] {
     const rows = this.db.prepare(`SELECT ${STEP_COLUMNS} FROM steps WHERE ${condition}`).all(value);
     return (rows as Row[]).map(toStep);

@@ -161,7 +161,8 @@ export class VersionRepo {
 
     this.create(guideId, `Before restoring ${new Date(version.createdAt).toLocaleString()}`);
     transaction(this.db, () => {
-      this.bringBackPurged(guideId, data.steps);
+      // A snapshot only changes steps that exist.
+      for (const { id } of data.steps) this.steps.addBlank(id, guideId);
       // What was hidden since the version was saved stays hidden.
       this.steps.applySnapshot(guideId, data.steps, decidesNothing);
       // Approvals and publications happened outside the guide: going back does not undo them.
@@ -185,16 +186,6 @@ export class VersionRepo {
           guideId,
         );
     });
-  }
-
-  /** Blank rows for the steps that are gone, since a snapshot only changes steps that exist. */
-  private bringBackPurged(guideId: string, steps: StepState[]): void {
-    const time = this.now();
-    const insert = this.db.prepare(
-      `INSERT INTO steps (id, guide_id, order_index, created_at, updated_at) VALUES (?, ?, ?, ?, ?)
-       ON CONFLICT (id) DO NOTHING`,
-    );
-    for (const step of steps) insert.run(step.id, guideId, step.orderIndex, time, time);
   }
 }
 

@@ -101,14 +101,10 @@ export class LinkedCopies {
   private show(guideId: string, set: readonly SetStep[]): boolean {
     const ids = new Map(set.map(({ id, original }) => [original.id, id]));
     const now = this.steps.clock();
-    const add = this.db.prepare(
-      `INSERT INTO steps (id, guide_id, order_index, created_at, updated_at) VALUES (?, ?, 0, ?, ?)
-       ON CONFLICT (id) DO NOTHING`,
-    );
     const originals = set.map(({ original }) => original);
     let isChanged = copyPlaceholders(this.steps, originals, guideId);
     for (const { id, original, link } of set) {
-      const isNew = add.run(id, guideId, now, now).changes > 0;
+      const isNew = this.steps.addBlank(id, guideId);
       const step = this.steps.require(id);
       this.hide(step, link);
       const linked = { ...original, settings: { ...original.settings, sharedFrom: link } };

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
-import { type Approval, knowsOf, noApproval, wasApproved } from '@shared/approval';
+import { type Approval, type ApprovalEvent, noApproval, wasApproved } from '@shared/approval';
 import { keepSignOff, withoutSignOff } from '@shared/export/applyApproval';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
@@ -299,7 +299,9 @@ export class Importer {
 /** Of approvals elsewhere, only the history arrives: it tells what a copy leaves out, and what other states know of. */
 function withApprovalsOf(sent: Approval, approval: Approval): Approval {
   if (!wasApproved(sent)) return approval;
-  const history = [...sent.history.filter((event) => !knowsOf(approval, event)), ...approval.history];
+  const isKnown = ({ at, revision }: ApprovalEvent) =>
+    approval.history.some((event) => event.at === at && event.revision === revision);
+  const history = [...sent.history.filter((event) => !isKnown(event)), ...approval.history];
   const status = approval.status === 'none' ? 'draft' : approval.status;
   return { ...approval, status, history: history.toSorted((a, b) => a.at.localeCompare(b.at)) };
 }

@@ -60,9 +60,6 @@ export const noApproval: Approval = {
 
 export const wasApproved = ({ history }: Approval) => history.some((event) => event.action === 'approved');
 
-export const knowsOf = ({ history }: Approval, { action, at, revision }: ApprovalEvent) =>
-  history.some((event) => event.action === action && event.at === at && event.revision === revision);
-
 export function normalizeApproval(value: unknown): Approval {
   const saved = objectOrNull(value) ?? {};
   const approval: Approval = {
