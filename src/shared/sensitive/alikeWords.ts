@@ -50,11 +50,10 @@ function sharedLetters(one: string, other: string): number {
   return start + end;
 }
 
-/** Whether enough of a word was read right, at its beginning and end. A foreign letter also spoils those beside it. */
-export function sharesEnds(word: string, read: string): boolean {
+/** Whether at least half of the word was read right, at its beginning and end. */
+export function sharesHalf(word: string, read: string): boolean {
   const [wanted, text] = [plainLetters(word), plainLetters(read)];
-  const enough = Math.max(wanted.length, text.length) / (hasForeignLetter(word) ? 3 : 2);
-  return sharedLetters(wanted, text) >= enough;
+  return sharedLetters(wanted, text) >= Math.max(wanted.length, text.length) / 2;
 }
 
 /** Without the signs around it. What stands between blanks is one word, also an address. */

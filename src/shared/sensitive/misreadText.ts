@@ -1,4 +1,4 @@
-import { areAlike, hasForeignLetter, plainLetters, sharesEnds } from './alikeWords';
+import { areAlike, hasForeignLetter, plainLetters, sharesHalf } from './alikeWords';
 
 interface PlacedWord {
   text: string;
@@ -17,8 +17,8 @@ function wordsIn(text: string): PlacedWord[] {
 const isCapital = (word: string) => /^\p{Lu}/u.test(word);
 
 /**
- * Whether OCR may have read the query as these words. In a name, it is enough that one word begins and ends alike, if another
- * one of five letters or more is alike: the frame of a spreadsheet's selected cell touches the letters.
+ * Whether OCR may have read the query as these words. In a name, one word may be like it only by half, and without its
+ * capital, if another one of five letters or more is alike: the frame of a spreadsheet's selected cell touches the letters.
  */
 function mayBeRead(query: readonly string[], read: readonly string[]): boolean {
   const others = [...query.keys()].filter((at) => !areAlike(query[at]!, read[at]!));
@@ -32,7 +32,7 @@ function mayBeRead(query: readonly string[], read: readonly string[]): boolean {
     isSure &&
     query.every(isCapital) &&
     read.every((word, at) => at === other || isCapital(word)) &&
-    sharesEnds(query[other]!, read[other]!)
+    sharesHalf(query[other]!, read[other]!)
   );
 }
 
